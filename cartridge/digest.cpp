@@ -1,0 +1,42 @@
+/// cartridge_digest_of DUMP: prints the digest by which the program knows this cartridge, whatever its byte order.
+/// cartridge_digest_of DUMP HEADER [DIGEST]: writes it, or the digest given, as a C++ header.
+#include "libtrelix/games.hpp"
+
+#include "platform/files.hpp"
+
+#include <cstdio>
+#include <string>
+
+int main(int argc, char** argv) {
+    if (argc < 2 || argc > 4) {
+        std::fprintf(stderr, "usage: cartridge_digest_of DUMP [HEADER [DIGEST]]\n");
+        return 2;
+    }
+    std::string digest;
+    if (argc == 4) {
+        digest = argv[3];
+        if (digest.size() != 16 || digest.find_first_not_of("0123456789abcdefABCDEF") != std::string::npos) {
+            std::fprintf(stderr, "\"%s\" is no digest: 16 hex digits are wanted\n", digest.c_str());
+            return 1;
+        }
+    } else {
+        const auto image = trelix::read_cartridge_file(argv[1]);
+        if (!image) {
+            std::fprintf(stderr, "%s: not a cartridge dump\n", argv[1]);
+            return 1;
+        }
+        char text[17];
+        std::snprintf(text, sizeof text, "%016llx", static_cast<unsigned long long>(trelix::cartridge_digest(*image)));
+        digest = text;
+    }
+    if (argc == 2) {
+        std::puts(digest.c_str());
+        return 0;
+    }
+
+    const std::string header = "#pragma once\n\n#include <cstdint>\n\nnamespace kestrun {\n"
+                               "inline constexpr std::uint64_t cartridge_digest = 0x" + digest + ";\n}\n";
+    if (platform::write_file(argv[2], {reinterpret_cast<const unsigned char*>(header.data()), header.size()})) return 0;
+    std::perror(argv[2]);
+    return 1;
+}

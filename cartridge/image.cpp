@@ -1,0 +1,117 @@
+#include "cartridge/image.hpp"
+
+#include "platform/memory.hpp"
+
+#include <algorithm>
+#include <cstdio>
+#include <stdexcept>
+
+namespace cartridge {
+namespace {
+
+// The boot loads the cartridge from 0x1000 on to where the code is linked, and then clears what follows the data.
+constexpr u32 data_start = 0x800FEA60, data_end = 0x8011D3B0;
+constexpr u32 offset_of_memory_start = 0x80024C00; // a guest address less this is its cartridge offset
+
+constexpr u32 memory_used = guest::console_memory_size;
+
+/// Runs subjects on a guest memory of their own.
+struct Workbench {
+    u8* const outer = guest::memory;
+    Workbench() {
+        guest::memory = platform::reserve(memory_used);
+        if (!guest::memory || !platform::make_accessible(guest::memory, memory_used))
+            throw std::runtime_error("no memory to build the cartridge in");
+    }
+    Workbench(const Workbench&) = delete;
+    ~Workbench() {
+        platform::release(guest::memory, memory_used);
+        guest::memory = outer;
+    }
+
+    /// What the subject leaves in a memory full of `pattern`.
+    Bytes run(const Data& data, u8 pattern) const {
+        std::fill_n(guest::memory, memory_used, pattern);
+        data.fill();
+        return {guest::memory, guest::memory + memory_used};
+    }
+};
+
+[[noreturn]] void refuse(const char* subject, const char* why, u32 where) {
+    char text[200];
+    std::snprintf(text, sizeof text, "%s: %s at 0x%08X", subject, why, where);
+    throw std::runtime_error(text);
+}
+
+/// Claims of the subjects on the image, so that no two write the same bytes.
+class Claims {
+public:
+    explicit Claims(Bytes& i) : image(i) {}
+
+    void put(const char* subject, u32 offset, std::span<const u8> bytes) {
+        if (image.size() < offset + bytes.size()) {
+            image.resize(offset + bytes.size());
+            claimed.resize(image.size());
+        }
+        for (u32 i = 0; i < bytes.size(); ++i) {
+            if (claimed[offset + i]) refuse(subject, "another subject writes there too,", offset + i);
+            claimed[offset + i] = true;
+            image[offset + i] = bytes[i];
+        }
+    }
+
+private:
+    Bytes& image;
+    std::vector<bool> claimed;
+};
+
+Bytes header() {
+    Bytes bytes{0x80, 0x37, 0x12, 0x40, 0, 0, 0, 0x0F, 0x80, 0x02, 0x5C, 0x00}; // bus timing, clock, entry
+    bytes.resize(0x40);
+    std::fill_n(bytes.begin() + 0x20, 20, ' ');
+    std::ranges::copy(std::string_view("KES TRUN"), bytes.begin() + 0x20);
+    std::ranges::copy(std::string_view("NKTE"), bytes.begin() + 0x3B); // a cartridge, our two letters, for the USA
+    return bytes;
+}
+
+} // namespace
+
+Bytes build_image(std::span<const Data> data, std::span<const Asset> assets) {
+    Bytes image;
+    Claims claims(image);
+    claims.put("header", 0, header());
+
+    // A byte that comes out the same whatever was there before is one that the subject wrote.
+    const Workbench bench;
+    for (const Data& subject : data) {
+        const Bytes first = bench.run(subject, 0x5A), second = bench.run(subject, 0xA5);
+        for (u32 i = 0; i < memory_used; ++i) {
+            const u32 at = i ^ 3, address = guest::memory_start + i;
+            if (first[at] != second[at]) continue;
+            if (address < data_start || address >= data_end) refuse(subject.subject, "no initialised data", address);
+            claims.put(subject.subject, address - offset_of_memory_start, {&first[at], 1});
+        }
+    }
+    for (const Asset& asset : assets) claims.put(asset.subject, asset.offset.value, asset.make());
+
+    image.resize((std::max<size_t>(image.size(), 0x101000) + 3) & ~size_t(3)); // the boot reads 1 MiB from 0x1000
+    return image;
+}
+
+Bytes pack_archive(std::span<const Bytes> entries) {
+    Bytes archive;
+    const auto put_word = [&](size_t value) {
+        for (int shift = 24; shift >= 0; shift -= 8) archive.push_back(u8(value >> shift));
+    };
+    size_t place = 4 + 4 * (entries.size() + 1);
+    put_word(entries.size());
+    for (const Bytes& entry : entries) {
+        put_word(place);
+        place += entry.size();
+    }
+    put_word(place);
+    for (const Bytes& entry : entries) archive.insert(archive.end(), entry.begin(), entry.end());
+    return archive;
+}
+
+} // namespace cartridge

@@ -1,0 +1,47 @@
+/// The sample cartridge: a small image of our own in the game's formats, so that the program shows something without a
+/// dump of the real one. Everything in it is made from readable sources in this folder.
+///
+/// Initialised data is written through the game's own named globals, as if the game were running: see data/. Art, sound
+/// and stages are blocks of bytes at the offsets where the game reads them.
+#pragma once
+
+#include "guest/memory.hpp"
+
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace cartridge {
+
+using Bytes = std::vector<u8>;
+
+/// The initialised data of one subject. `fill` assigns to globals; what it doesn't touch stays zero.
+struct Data {
+    const char* subject;
+    void (*fill)();
+};
+
+/// A block at a fixed place in the cartridge.
+struct Asset {
+    const char* subject;
+    CartridgeOffset offset;
+    Bytes (*make)();
+};
+
+// What the sample cartridge consists of: contents.cpp.
+extern const std::span<const Data> initialised_data;
+extern const std::span<const Asset> assets;
+
+/// Builds the image. Throws when two subjects claim the same bytes, or when one writes where the game has no data.
+Bytes build_image(std::span<const Data> data, std::span<const Asset> assets);
+
+/// The game's packed archive: a count, the entries' places, and the entries, read one at a time.
+Bytes pack_archive(std::span<const Bytes> entries);
+
+/// Writes a text of the game's data; throws when it doesn't fit its room.
+template <u32 Address, u32 Room> void put(const guest::GlobalText<Address, Room>& place, std::string_view text) {
+    if (text.size() >= Room) throw std::length_error("no room for the text \"" + std::string(text) + '"');
+    guest::write_text(place, text, Room);
+}
+
+} // namespace cartridge

@@ -1,0 +1,198 @@
+#include "game/graphics/frame.hpp"
+
+#include "game/math/trigonometry.hpp"
+#include "game/objects/object_pool.hpp"
+#include "game/pending.hpp"
+#include "game/system/graphics_tasks.hpp"
+
+namespace game {
+namespace {
+
+constexpr u32 screen_width = 320, screen_height = 240;
+constexpr u32 black = 0x00010001;    // two pixels
+constexpr u32 farthest = 0xFFFCFFFC; // two depths
+constexpr GlobalArray<0x801C7008, ReflectionLight, 2> reflection_lights;
+
+u32 physical(u32 address) { return osVirtualToPhysical_trelix(address); }
+template <u32 Address, u32 Count> Ptr<DisplayCommand> physical(GlobalArray<Address, DisplayCommand, Count>) {
+    return Ptr<DisplayCommand>(physical(Address));
+}
+
+bool has_one_view() { return player_mode_bits.has(one_player) || game_mode_bits.has(mode_screen | mode_title); }
+
+void render_views(Ptr<ViewMatrices> matrices, s16 layers) {
+    constexpr float normal = 1.3333334f, twice_as_wide = 2.6666667f;
+    if (has_one_view()) {
+        view_render(matrices, 0, whole_screen, normal, layers);
+    } else if (player_mode_bits.has(two_players)) {
+        for (s16 view = 0; view < 2; ++view) view_render(matrices, view, halves, twice_as_wide, layers);
+    } else {
+        for (s16 view = 0; view < 4; ++view) view_render(matrices, view, quarters, normal, layers);
+    }
+}
+
+void close_list() { append_closing(main_gfx_pointer, {gfx::full_sync(), gfx::end()}); }
+u32 bytes_since(Ptr<DisplayCommand> start) { return u32(main_gfx_pointer - start) * sizeof(DisplayCommand); }
+
+} // namespace
+
+void render_frame_task() {
+    if (skip_next_frame) {
+        skip_next_frame = false;
+        return;
+    }
+    frame_parity ^= 1;
+    const Ptr<ViewMatrices> matrices = view_matrices + s32(frame_parity);
+    const Ptr<DisplayCommand> list = frame_lists[frame_parity].commands;
+    main_gfx_pointer = list;
+
+    gfx_emit_frame_head();
+    gfx_emit_frame_clear();
+    gfx_emit_segments();
+    if (game_mode_bits.has(mode_screen | mode_title)) {
+        const LightSet<2>& set = *screen_lights;
+        append(main_gfx_pointer, {gfx::light_count(2), gfx::light(1, pointer_to(set.lights[0])),
+                                  gfx::light(2, pointer_to(set.lights[1])), gfx::light(3, set.ambient)});
+    }
+    render_views(matrices, world_layers);
+    close_list();
+    gfx_submit(list, bytes_since(list), triangle_microcode, 0);
+
+    const Ptr<DisplayCommand> overlay = main_gfx_pointer;
+    append_closing(main_gfx_pointer, {gfx::segment(1, physical(segment_1))});
+    if (screen_fade <= half_faded) render_views(matrices, overlay_layer);
+    close_list();
+    os_stub_800F3560();
+    gfx_submit(overlay, bytes_since(overlay), line_microcode, ends_frame);
+}
+
+// --- the beginning of a list -----------------------------------------------------------------------------------------
+
+static void call_setup_lists(Ptr<DisplayCommand> first) {
+    append(main_gfx_pointer, {gfx::call(first), gfx::call(physical(common_setup_list))});
+}
+static void begin_list(Ptr<DisplayCommand> first, const auto& needs_full_setup) {
+    append(main_gfx_pointer, {gfx::segment(0, 0), gfx::call(first)});
+    if (needs_full_setup) {
+        append(main_gfx_pointer, {gfx::call(physical(full_setup_list))});
+        needs_full_setup = 0;
+    }
+    append(main_gfx_pointer, {gfx::call(physical(common_setup_list))});
+}
+
+void gfx_emit_frame_head() { begin_list(physical(frame_setup_list), frame_needs_full_setup); }
+void gfx_emit_frame_head_alt() { begin_list(physical(other_frame_setup_list), other_frame_needs_full_setup); }
+void gfx_emit_view_head() { begin_list(physical(views_setup_list), views_need_full_setup); }
+void gfx_emit_static_pair_a() { call_setup_lists(physical(setup_list_a)); }
+void gfx_emit_static_pair_b() { call_setup_lists(physical(setup_list_b)); }
+void gfx_emit_static_pair_c() { call_setup_lists(physical(setup_list_c)); }
+void gfx_emit_static_pair_d() { call_setup_lists(physical(setup_list_d)); }
+
+static u32 background() {
+    switch (game_mode_bits >> 8) {
+    case mode_play >> 8:
+    case mode_event >> 8: {
+        if (!check_entry_flag88()) return black;
+        const u32 pixel =
+            (fog_colour->red << 8 & 0xF800) | (fog_colour->green << 3 & 0x07C0) | (fog_colour->blue >> 2 & 0x003E) | 1;
+        return pixel * 0x10001;
+    }
+    case mode_title >> 8: return title_background;
+    default: return black;
+    }
+}
+
+void gfx_emit_frame_clear() {
+    const bool whole = whole_clears < 2; // once for each frame buffer
+    if (whole) ++whole_clears;
+    const DisplayCommand fill =
+        whole ? gfx::fill_rectangle(0, 0, screen_width - 1, screen_height - 1) : gfx::fill_rectangle(14, 14, 305, 229);
+    const u32 colour = whole ? black : background(), depth = depth_buffer ^ memory_start;
+    append(main_gfx_pointer, {gfx::depth_image(depth), gfx::cycle_type(gfx::fill_cycle),
+                              gfx::colour_image(screen_width, depth), gfx::fill_colour(farthest), fill,
+                              gfx::pipe_sync(), gfx::colour_image(screen_width, physical(target_frame_buffer)),
+                              gfx::fill_colour(colour), fill, gfx::pipe_sync()});
+}
+
+void gfx_emit_segments() {
+    append(main_gfx_pointer, {gfx::segment(0, 0), gfx::segment(2, physical(common_models)),
+                              gfx::segment(1, physical(segment_1)), gfx::segment(3, physical(segment_3)),
+                              gfx::segment(6, physical(segment_6)), gfx::segment(4, physical(segment_4)),
+                              gfx::segment(5, physical(segment_5)), gfx::segment(10, physical(segment_10))});
+}
+
+// --- views -----------------------------------------------------------------------------------------------------------
+
+void view_render(Ptr<ViewMatrices> matrices, s16 view, s16 split, float aspect, s16 layers) {
+    const s32 place = split + view;
+    if (view == 0) gfx_emit_view_head();
+    view_index = u8(view);
+    append(main_gfx_pointer, {gfx::viewport(viewports + place), gfx::colour_dither(gfx::bayer)});
+    view_setup_camera(matrices, view, aspect);
+
+    const ViewArea& area = view_areas[place];
+    const auto quarters_of = [](float pixels) { return u32(to_s32(pixels * 4.0f)); };
+    append(main_gfx_pointer, {gfx::call(view_setup_list),
+                              gfx::scissor(quarters_of(area.left), quarters_of(area.top), quarters_of(area.right),
+                                           quarters_of(area.bottom)),
+                              gfx::pipe_sync()});
+    object_draw_walk(layers);
+}
+
+void view_setup_camera(Ptr<ViewMatrices> matrices, s16 view, float aspect) {
+    struct {
+        float angle = 50, near = 12, far = 5500;
+        Point eye{0, 0, 200}, target{0, 0, 0};
+    } camera;
+    if (game_mode_bits.has(mode_play) && !event_camera_on)
+        camera = {player_camera_angle, 10, check_entry_flag88() ? 10000.0f : 5500.0f, player_eye[view],
+                  player_target[view]};
+    else if (game_mode_bits.has(mode_event) || event_camera_on)
+        camera = {event_camera_angle, 12, 5500, event_eye[view], event_target[view]};
+
+    const Ptr<FixedMatrix> projection = pointer_to(matrices->projections[u32(view)]);
+    const Ptr<FixedMatrix> placement = pointer_to(matrices->views[u32(view)]);
+    const Local<u16> normalisation;
+    build_perspective_matrix(projection, normalisation, camera.angle, aspect, camera.near, camera.far, 1);
+    const Point &eye = camera.eye, &target = camera.target;
+    build_look_at_reflect_matrix(placement, reflection_lights, eye.x, eye.y, eye.z, target.x, target.y, target.z, 0, 1,
+                                 0);
+    append(main_gfx_pointer, {gfx::perspective_normalisation(*normalisation), gfx::look_at(0, reflection_lights),
+                              gfx::look_at(1, reflection_lights + 1), gfx::load_projection(projection),
+                              gfx::multiply_projection(placement)});
+}
+
+void store_view_point(float x, float y, float z, s16 view) {
+    player_target.set(view, {x, y, z});
+    if (x == player_eye.x[view] && z == player_eye.z[view]) player_target.x[view] += view_point_shift.value();
+}
+
+void store_view_point_player_relative(float x, float y, float z, s16 view) {
+    view_point_over_player->x = x;
+    view_point_over_player->y = y - player_records[0]->position->y;
+    view_point_over_player->z = z;
+    player_camera_angle = player_view_angle;
+    player_eye.set(view, {x, y, z});
+}
+
+bool check_entry_flag88() {
+    const CurrentAreas& areas = current_areas[view_index != 0];
+    const s16 first = areas.first == -1 ? s16(0) : areas.first;
+    const s16 second = areas.second == -1 ? first : areas.second;
+    return !stage_areas[first].flags.has(Area::unfogged) || !stage_areas[second].flags.has(Area::unfogged);
+}
+
+void update_view_direction(float angle, s16 light) {
+    const float turned = float(angle + light_angle_offset);
+    const auto& direction = turning_lights[light != 0].lights[0].direction;
+    direction[0] = to_s8(sin_f32(turned) * 127.0f);
+    direction[2] = to_s8(cos_f32(turned) * 127.0f);
+}
+
+extern const std::span<const RoutineEntry> frame_routines{
+    routines<render_frame_task, view_render, view_setup_camera, store_view_point, store_view_point_player_relative,
+             check_entry_flag88, update_view_direction, gfx_emit_frame_clear, gfx_emit_segments, gfx_emit_frame_head,
+             gfx_emit_frame_head_alt, gfx_emit_view_head, gfx_emit_static_pair_a, gfx_emit_static_pair_b,
+             gfx_emit_static_pair_c, gfx_emit_static_pair_d>};
+
+} // namespace game

@@ -1,0 +1,90 @@
+/// Audio lists: the commands of the audio microcode, and how they get into a list.
+///
+///     end = append(end, {audio::clear(aux_left, bytes), audio::clear(aux_right, bytes)});
+///
+/// The microcode mixes in a small memory of its own; a place is a byte offset in it. Whoever has a list written gives
+/// it enough room.
+#pragma once
+
+#include "guest/memory.hpp"
+
+#include <initializer_list>
+
+namespace game {
+using namespace guest;
+
+struct AudioCommand {
+    u32 w1, w0; // so that both are one 64-bit value, with w0 first in guest memory
+
+    constexpr AudioCommand(u32 code, u32 rest, u32 second) : w1(second), w0(code << 24 | (rest & 0xFFFFFF)) {}
+    constexpr AudioCommand(u32 code, u32 flags, s32 value, u32 second)
+        : AudioCommand(code, (flags & 0xFF) << 16 | u16(value), second) {}
+    friend constexpr bool operator==(AudioCommand, AudioCommand) = default;
+};
+
+/// Adds commands where the list ends and returns its new end.
+Ptr<AudioCommand> append(Ptr<AudioCommand> end, std::initializer_list<AudioCommand> commands);
+
+namespace audio {
+
+template <class T> constexpr u32 physical(Ptr<T> pointer) { return pointer.address & 0x1FFFFFFF; }
+
+constexpr AudioCommand begin_sub_frame() { return {0x07, 0, 0}; }
+
+// Samples within the microcode's memory.
+
+constexpr AudioCommand clear(u32 place, u32 bytes) { return {0x02, place, bytes}; }
+constexpr AudioCommand move(u32 from, u32 to, u32 bytes) { return {0x0A, from, to << 16 | u16(bytes)}; }
+/// Adds one buffer to another. The gain's one is 0x8000, so 0x7FFF is the most.
+constexpr AudioCommand mix(s32 gain, u32 from, u32 into) { return {0x0C, 0, gain, from << 16 | u16(into)}; }
+constexpr AudioCommand interleave(u32 left, u32 right) { return {0x0D, 0, left << 16 | u16(right)}; }
+
+// Buffers: what the commands after them read, write and how much of it.
+
+constexpr AudioCommand use_buffers(s32 input, u32 output, u32 bytes) {
+    return {0x08, 0, input, output << 16 | u16(bytes)};
+}
+constexpr AudioCommand use_length(u32 bytes) { return use_buffers(0, 0, bytes); }
+/// The other three outputs of a voice, besides the one for the left speaker.
+constexpr AudioCommand use_voice_outputs(s32 right, u32 aux_left, u32 aux_right) {
+    return {0x08, 0x08, right, aux_left << 16 | u16(aux_right)};
+}
+
+// Transfers between the buffers in use and guest memory.
+
+constexpr AudioCommand load(u32 address) { return {0x04, 0, address}; }
+constexpr AudioCommand save(u32 address) { return {0x06, 0, address}; }
+
+// Sound data. What goes on from call to call is kept in states, which only the microcode knows.
+
+/// The code book for `decode`, or the coefficients for `filter`.
+constexpr AudioCommand load_table(Ptr<s16> table, u32 bytes) { return {0x0B, bytes, physical(table)}; }
+constexpr AudioCommand set_loop(Ptr<u8> state) { return {0x0F, 0, physical(state)}; }
+
+/// `from_start` begins with a fresh state, `from_loop` with the one that `set_loop` named.
+enum Continuation : u32 { from_state = 0, from_start = 1, from_loop = 2 };
+constexpr AudioCommand decode(u32 continuation, Ptr<u8> state) { return {0x01, continuation, 0, physical(state)}; }
+/// The pitch is the input samples per output sample, times 0x8000.
+constexpr AudioCommand resample(u32 continuation, s32 pitch, Ptr<u8> state) {
+    return {0x05, continuation, pitch, physical(state)};
+}
+constexpr AudioCommand filter(u32 continuation, s32 gain, Ptr<u8> state) {
+    return {0x0E, continuation, gain, physical(state)};
+}
+
+// Volumes, for `mix_voice`.
+
+constexpr AudioCommand left_volume(s32 volume) { return {0x09, 0x06, volume, 0}; }
+constexpr AudioCommand right_volume(s32 volume) { return {0x09, 0x04, volume, 0}; }
+/// Where the volume goes, and by which factor it is multiplied every eight samples, in 65536ths.
+constexpr AudioCommand left_ramp(s32 target, u32 rate) { return {0x09, 0x02, target, rate}; }
+constexpr AudioCommand right_ramp(s32 target, u32 rate) { return {0x09, 0x00, target, rate}; }
+constexpr AudioCommand effect_mix(s32 dry, s32 wet) { return {0x09, 0x08, dry, u16(wet)}; }
+
+/// Adds a voice to its four outputs, with new volumes or with those on their way.
+constexpr AudioCommand mix_voice(bool new_volumes, Ptr<u8> state) {
+    return {0x03, 0x08u | new_volumes, 0, physical(state)};
+}
+
+} // namespace audio
+} // namespace game

@@ -1,0 +1,55 @@
+#include "game/system/bytes.hpp"
+
+namespace game {
+
+Ptr<u8> move_bytes(Ptr<u8> from, Ptr<u8> to, u32 count) {
+    guest::copy_bytes(to.address, from.address, count);
+    return to;
+}
+
+Ptr<u8> copy_bytes(Ptr<u8> to, Ptr<u8> from, u32 count) {
+    for (u32 i = 0; i < count; ++i) to[i] = from[i];
+    return to;
+}
+
+void clear_bytes(Ptr<u8> start, u32 count) { guest::fill_bytes(start.address, 0, count); }
+
+void fill_bytes(Ptr<u8> start, s32 count, u8 value) {
+    if (count > 0) guest::fill_bytes(start.address, value, u32(count));
+}
+
+bool compare_bytes(Ptr<u8> first, Ptr<u8> second, u32 count) {
+    for (u32 i = 0; i < count; ++i)
+        if (first[i] != second[i]) return true;
+    return false;
+}
+
+u16 byte_sum(Ptr<u8> start, s32 count) {
+    u16 sum = 0;
+    for (s32 i = 0; i < count; ++i) sum += start[i];
+    return sum;
+}
+
+Ptr<char> find_char(Ptr<char> text, char wanted) {
+    for (; *text != wanted; ++text)
+        if (*text == 0) return null;
+    return text;
+}
+
+u32 sdk_string_length(Ptr<char> text) { return u32(find_char(text, 0) - text); }
+
+void string_copy(Ptr<char> to, Ptr<char> from) {
+    while (const char c = *from++) *to++ = c;
+    *to = char(0);
+}
+
+bool concat_string(Ptr<char> text, Ptr<char> added) {
+    string_copy(find_char(text, 0), added);
+    return true;
+}
+
+extern const std::span<const RoutineEntry> byte_routines{
+    routines<move_bytes, copy_bytes, clear_bytes, fill_bytes, compare_bytes, byte_sum, find_char, sdk_string_length,
+             string_copy, concat_string>};
+
+} // namespace game

@@ -1,0 +1,37 @@
+#include "game/system/cartridge_reads.hpp"
+
+#include "game/system/os_shorthand.hpp"
+
+namespace game {
+
+void pi_setup() {
+    constexpr Ptr<GuestMessageQueue> manager_queue(0x8012A560);
+    constexpr Ptr<u32> manager_messages(0x8012A578);
+    os_stub_800EEE60(150, manager_queue, manager_messages, 50);
+    cartridge_handle = osCartRomInit_trelix();
+}
+
+bool rom_read_dma(CartridgeOffset from, Ptr<u8> to, u32 bytes) {
+    constexpr u32 most_at_once = 0x4000; // so that sound gets its turn on the bus
+    const LocalQueue<1> done;
+    const Local<CartridgeRequest> request;
+    request->priority = 0;
+    request->queue = done;
+    os_stub_800F34B0();
+    while (bytes != 0) {
+        const u32 size = std::min(bytes, most_at_once);
+        request->ram = to.address;
+        request->device_address = from.value;
+        request->size = size;
+        osEPiStartDma_trelix(cartridge_handle, request, trelix::DmaDirection::read);
+        receive(done);
+        to += s32(size);
+        from = from + size;
+        bytes -= size;
+    }
+    return true;
+}
+
+extern const std::span<const RoutineEntry> cartridge_read_routines{routines<pi_setup, rom_read_dma>};
+
+} // namespace game

@@ -1,0 +1,18 @@
+/// How the game's loaders read from the cartridge.
+#pragma once
+
+#include "guest/routine.hpp"
+#include "libtrelix/cartridge.hpp"
+
+namespace game {
+
+inline constexpr Global<0x801BF7E0, Ptr<CartridgeHandle>> cartridge_handle;
+
+void pi_setup();
+GUEST_ROUTINE(0x800ECC80, pi_setup);
+
+/// Returns when everything has been read. Always true.
+bool rom_read_dma(CartridgeOffset from, Ptr<u8> to, u32 bytes);
+GUEST_ROUTINE(0x800ECCC0, rom_read_dma);
+
+} // namespace game

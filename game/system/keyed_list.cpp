@@ -1,0 +1,71 @@
+#include "game/system/keyed_list.hpp"
+
+namespace game {
+
+void keyed_list_reset() {
+    for (u32 i = 0; i < keyed_entries.count; ++i) keyed_entries[i].owner = 0;
+    keyed_list_count = 0;
+    keyed_list_tail = null;
+    keyed_list_head = null;
+}
+
+bool keyed_list_add(u32 owner, s16 key, s16 second_key, u32 value) {
+    if (owner == 0 || keyed_list_count >= s32(keyed_entries.count)) return false;
+    for (Ptr<KeyedEntry> entry = keyed_list_head; entry; entry = entry->next)
+        if (entry->owner == owner && entry->key == key && entry->second_key == second_key) return false;
+
+    for (u32 i = 0; i < keyed_entries.count; ++i) {
+        const KeyedEntry& entry = keyed_entries[i];
+        if (entry.owner != 0) continue;
+        keyed_list_link(pointer_to(entry));
+        entry.owner = owner;
+        entry.key = key;
+        entry.second_key = second_key;
+        entry.value = value;
+        return true;
+    }
+    return false;
+}
+
+bool keyed_list_take(u32 owner, s16 key, Ptr<s16> second_key, s16 remove, Ptr<u32> value) {
+    for (Ptr<KeyedEntry> entry = keyed_list_head; entry; entry = entry->next) {
+        if (entry->owner != owner || entry->key != key) continue;
+        *second_key = entry->second_key;
+        *value = entry->value;
+        if (remove == 1) keyed_list_unlink(entry);
+        return true;
+    }
+    return false;
+}
+
+void keyed_list_link(Ptr<KeyedEntry> entry) {
+    entry->previous = keyed_list_tail;
+    entry->next = null;
+    if (keyed_list_head)
+        keyed_list_tail->next = entry;
+    else
+        keyed_list_head = entry;
+    keyed_list_tail = entry;
+    ++keyed_list_count;
+}
+
+bool keyed_list_unlink(Ptr<KeyedEntry> entry) {
+    if (entry->owner == 0 || keyed_list_count == 0) return false;
+    const Ptr<KeyedEntry> previous = entry->previous, next = entry->next;
+    if (entry == keyed_list_head)
+        keyed_list_head = next;
+    else
+        previous->next = next;
+    if (entry == keyed_list_tail)
+        keyed_list_tail = previous;
+    else
+        next->previous = previous;
+    entry->owner = 0;
+    --keyed_list_count;
+    return true;
+}
+
+extern const std::span<const RoutineEntry> keyed_list_routines{
+    routines<keyed_list_reset, keyed_list_add, keyed_list_take, keyed_list_link, keyed_list_unlink>};
+
+} // namespace game

@@ -1,0 +1,74 @@
+#include "game/system/menu_controls.hpp"
+
+#include "game/pending.hpp"
+#include "game/system/bounded_values.hpp"
+
+#include <cstdlib>
+
+namespace game {
+
+u16 menu_pad_input(s32 pad, u16 directions) {
+    constexpr s32 dead_zone = 16, first_delay = 24, next_delay = 8;
+    const s32 x = pad_input[pad].stick_x, y = pad_input[pad].stick_y;
+    const auto countdown = stick_repeat_countdown[pad];
+    const auto repeats = stick_repeat_count[pad];
+    if (std::abs(x) < dead_zone && std::abs(y) < dead_zone) {
+        countdown = u8(0);
+        repeats = 0;
+    }
+
+    u16 direction = 0;
+    if (countdown != 0) {
+        --countdown;
+    } else {
+        const auto offer = [&](bool leans, u16 wanted) {
+            if (direction == 0 && leans) direction = wanted & directions;
+        };
+        offer(y < -dead_zone, pad_down);
+        offer(y > dead_zone, pad_up);
+        offer(x < -dead_zone, pad_left);
+        offer(x > dead_zone, pad_right);
+        if (direction) {
+            countdown = u8((repeats ? next_delay : first_delay) - 1);
+            ++repeats;
+        }
+    }
+    return input_pressed[pad] | direction;
+}
+
+u16 menu_pads_input(u16 directions) {
+    u16 pressed = 0;
+    for (s32 pad = 0; pad < 4; ++pad) pressed |= menu_pad_input(pad, directions);
+    return pressed;
+}
+
+static constexpr s32 menu_channel = 4;
+
+bool play_ui_sound_49() {
+    sound_play(menu_channel, 49, 64, 64, 12);
+    return true;
+}
+void play_ui_sound_49_loud() { sound_play(menu_channel, 49, 100, 64, 12); }
+void play_ui_sound_124() { sound_play(menu_channel, 124, 100, 64, 12); }
+
+bool step_value_up_with_sound(Ptr<s32> value, s32 limit) { return step_up_one(value, limit) && play_ui_sound_49(); }
+bool step_value_down_with_sound(Ptr<s32> value, s32 limit) { return step_down_one(value, limit) && play_ui_sound_49(); }
+
+void sound_menu_entry_update(bool keep_stage, bool start) {
+    constexpr u8 continue_menu = 14, stage_start = 9, second_title = 8;
+    if (!keep_stage && !start) {
+        front_end->counter = 0;
+        front_end->delay = 0;
+        front_end->state = continue_menu;
+        return;
+    }
+    if (!keep_stage) set_current_stage(0);
+    front_end->title = second_title;
+    front_end_request_reload_state(stage_start);
+}
+
+extern const std::span<const RoutineEntry> menu_control_routines{
+    routines<menu_pad_input, menu_pads_input, play_ui_sound_49, play_ui_sound_49_loud, play_ui_sound_124,
+             step_value_up_with_sound, step_value_down_with_sound, sound_menu_entry_update>};
+
+} // namespace game

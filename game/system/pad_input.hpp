@@ -1,0 +1,24 @@
+/// What the players press.
+#pragma once
+
+#include "guest/memory.hpp"
+
+namespace game {
+using namespace guest;
+
+union PadInput {
+    u8 bytes[8];
+    Field<0, u16> held;
+    Field<2, s8> stick_x;
+    Field<3, s8> stick_y;
+    Field<4, u8> error;
+    Field<6, u16> pressed;
+};
+static_assert(fits(&PadInput::held, &PadInput::stick_x, &PadInput::stick_y, &PadInput::error, &PadInput::pressed));
+
+inline constexpr GlobalArray<0x80134718, PadInput, 4> pad_input;
+inline constexpr GlobalArray<0x80187FB0, u16, 4> input_pressed; // the buttons newly pressed in this frame
+
+enum PadButton : u16 { pad_right = 0x0100, pad_left = 0x0200, pad_down = 0x0400, pad_up = 0x0800 };
+
+} // namespace game

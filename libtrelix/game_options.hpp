@@ -1,0 +1,27 @@
+/// The runtime's part of the command line: --game and --game-mode.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+
+namespace trelix {
+
+/// A mod that changes a game as a whole and is chosen when the game starts.
+struct GameMode {
+    std::string mod_game_id;
+    std::string id;
+    std::string display_name;
+    bool enabled; // by the player, or because another mod needs it
+};
+
+struct GameChoice {
+    std::string game_id;
+    std::string game_mode; // empty for the plain game
+};
+
+/// The game that the arguments ask for, if they do. Says on standard error why they can't have it. `arguments` are
+/// those after the program's name.
+std::optional<GameChoice> parse_game_args(std::span<const char* const> arguments, std::span<const GameMode> modes);
+
+} // namespace trelix

@@ -1,0 +1,159 @@
+#include "libtrelix/games.hpp"
+
+#include "guest/errors.hpp"
+#include "libtrelix/cartridge.hpp"
+#include "libtrelix/runtime.hpp"
+#include "platform/files.hpp"
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <deque>
+
+#define XXH_INLINE_ALL
+#include <xxhash.h>
+
+namespace trelix {
+
+namespace {
+
+struct Game {
+    GameEntry entry;
+    std::atomic<bool> rom_valid = false;
+
+    explicit Game(const GameEntry& e) : entry(e) {}
+};
+
+std::deque<Game> games; // its elements stay where they are
+SaveType save_type = SaveType::none;
+
+Game* find(const std::string& game_id) {
+    const auto found = std::ranges::find(games, game_id, [](const Game& game) { return game.entry.game_id; });
+    return found == games.end() ? nullptr : &*found;
+}
+
+std::filesystem::path stored_rom_path(const GameEntry& game) { return get_app_folder() / (game.game_id + ".z64"); }
+
+// A pipe or a device may never end, and a cartridge has to fit into its part of the console's bus.
+std::optional<std::vector<u8>> read_image(const std::filesystem::path& path) {
+    constexpr u64 largest = 0x10000000;
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(path, error)) return std::nullopt;
+    const u64 size = std::filesystem::file_size(path, error);
+    if (error || size > largest) return std::nullopt;
+    return platform::read_file(path);
+}
+
+// False when the image doesn't begin as cartridges do in any byte order.
+bool make_big_endian(std::vector<u8>& image) {
+    image.resize((image.size() + 3) & ~size_t(3));
+    if (image.empty()) return false;
+
+    u32 start;
+    std::memcpy(&start, image.data(), sizeof start);
+    ptrdiff_t swapped; // bytes that stand in reverse order together
+    switch (__builtin_bswap32(start)) {
+    case 0x80371240: return true;
+    case 0x37804012: swapped = 2; break;
+    case 0x40123780: swapped = 4; break;
+    default: return false;
+    }
+    for (auto group = image.begin(); group != image.end(); group += swapped) std::reverse(group, group + swapped);
+    return true;
+}
+
+bool has_internal_name(std::span<const u8> image, const std::string& name) {
+    constexpr size_t name_offset = 0x20;
+    return image.size() >= name_offset + name.size() && std::equal(name.begin(), name.end(), &image[name_offset]);
+}
+
+// A copy with wrong content is of no use to anybody, so it goes. One that can't be read at the moment may be good.
+std::optional<std::vector<u8>> read_stored_rom(Game& game, std::error_code& deletion_error) {
+    const auto path = stored_rom_path(game.entry);
+    auto image = read_image(path);
+    game.rom_valid = image && cartridge_digest(*image) == game.entry.rom_hash;
+    if (game.rom_valid) return image;
+    if (image) std::filesystem::remove(path, deletion_error);
+    return std::nullopt;
+}
+
+} // namespace
+
+bool register_game(const GameEntry& game) {
+    if (game.display_name.empty()) {
+        vesperin::show_error_message("Game display name was not set.");
+        vesperin::exit_with_error();
+    }
+    if (!find(game.game_id)) games.emplace_back(game);
+    return true;
+}
+
+const GameEntry* find_game(const std::string& game_id) {
+    const Game* game = find(game_id);
+    return game ? &game->entry : nullptr;
+}
+
+std::vector<const GameEntry*> get_games() {
+    std::vector<const GameEntry*> entries;
+    for (const Game& game : games) entries.push_back(&game.entry);
+    return entries;
+}
+
+u64 cartridge_digest(std::span<const u8> image) { return XXH3_64bits(image.data(), image.size()); }
+
+std::optional<std::vector<u8>> read_cartridge_file(const std::filesystem::path& file) {
+    auto image = read_image(file);
+    if (!image || !make_big_endian(*image)) return std::nullopt;
+    return image;
+}
+
+void check_stored_roms() {
+    for (Game& game : games) {
+        std::error_code error;
+        read_stored_rom(game, error);
+        if (error) throw std::filesystem::filesystem_error("remove", stored_rom_path(game.entry), error);
+    }
+}
+
+bool is_rom_valid(const std::string& game_id) {
+    const Game* game = find(game_id);
+    return game && game->rom_valid;
+}
+
+RomResult select_rom(const std::filesystem::path& file, const std::string& game_id) {
+    const GameEntry* game = find_game(game_id);
+    if (!game) return RomResult::unknown_game_id;
+
+    auto image = read_image(file);
+    if (!image || image->empty()) return RomResult::unreadable;
+    if (!make_big_endian(*image)) return RomResult::unknown_byte_order;
+    if (cartridge_digest(*image) != game->rom_hash)
+        return has_internal_name(*image, game->internal_name) ? RomResult::other_release : RomResult::other_game;
+
+    const auto copy = stored_rom_path(*game);
+    if (platform::write_file(copy, *image)) return RomResult::stored;
+    std::fprintf(stderr, "Couldn't store the cartridge as %s: %s\n", copy.c_str(), std::strerror(errno));
+    return RomResult::not_stored;
+}
+
+bool load_stored_rom(const std::string& game_id) {
+    Game* game = find(game_id);
+    if (!game) return false;
+    std::error_code ignored; // it would fail its next check as well
+    auto image = read_stored_rom(*game, ignored);
+    if (!image) return false;
+    release_rom_image(std::move(*image));
+    return true;
+}
+
+void set_save_type(SaveType type) { save_type = type; }
+SaveType get_save_type() { return save_type; }
+bool is_eeprom_allowed() {
+    return save_type == SaveType::eeprom_512 || save_type == SaveType::eeprom_2k || save_type == SaveType::any;
+}
+bool is_sram_allowed() { return save_type == SaveType::sram || save_type == SaveType::any; }
+bool is_flashram_allowed() { return save_type == SaveType::flash || save_type == SaveType::any; }
+
+} // namespace trelix

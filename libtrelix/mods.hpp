@@ -1,0 +1,57 @@
+/// The player's mods: where they lie, which are turned on, and which aren't let in. No mod is loaded yet.
+///
+/// Everything here may be called from any thread.
+#pragma once
+
+#include "libtrelix/version.hpp"
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace trelix {
+
+// --- at start --------------------------------------------------------------------------------------------------------
+
+/// Throws std::filesystem::filesystem_error when a folder can't be made.
+void create_mod_folders();
+/// Goes through the folder of mods, reports those that can't be opened, and reads the mod list.
+void open_mods();
+
+std::filesystem::path get_mod_folder_path();
+
+enum class ModOpenErrorCode : u32 { not_supported };
+const char* mod_open_error_to_string(ModOpenErrorCode code);
+
+struct ModOpenError {
+    std::filesystem::path path;
+    ModOpenErrorCode code;
+    std::string detail;
+};
+std::vector<ModOpenError> get_mod_open_errors(); // of the last open_mods
+
+// --- the mod list, kept in "mods.json" -------------------------------------------------------------------------------
+
+bool is_mod_enabled(const std::string& mod_id);
+void enable_mod(const std::string& mod_id, bool enabled);
+/// Past the end of the game's mods means the last place.
+void set_mod_order_position(const std::string& mod_game_id, const std::string& mod_id, size_t position);
+
+std::string get_latest_game_mode();
+void set_game_mode(const std::string& game_mode);
+
+/// Changes are written in the background. Returns once they are on disk, or have failed to get there.
+void flush_mod_list();
+
+// --- mods that aren't let in -----------------------------------------------------------------------------------------
+
+enum class DenyReason : u32 { none, integrated, outdated, broken };
+const char* mod_deny_reason_text(DenyReason reason);
+
+/// Denies the versions up to the given one; with -1, -1, -1 all of them. Takes the place of the mod's earlier entry.
+void add_denied_mod(const std::string& mod_id, DenyReason reason, const Version& version);
+bool is_mod_denied(const std::string& mod_id, const Version& version);
+DenyReason get_mod_deny_reason(const std::string& mod_id);
+Version get_mod_deny_version(const std::string& mod_id); // -1, -1, -1 when there is no entry
+
+} // namespace trelix

@@ -1,0 +1,91 @@
+#include "product/audio.hpp"
+
+#include "platform/clock.hpp"
+
+#include <SDL.h>
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+#include <vector>
+
+namespace kestrun {
+
+struct Frame {
+    s16 left, right;
+};
+
+// The game plays from its own threads, while a restart silences the device from the main one.
+static std::mutex audio_lock;
+static SDL_AudioDeviceID device = 0;
+static u32 frequency = 0;
+static u32 last_buffer_frames = 552; // the game's usual size, until the first one comes
+
+static u32 queued_frames() { return device ? SDL_GetQueuedAudioSize(device) / sizeof(Frame) : 0; }
+
+void init_audio() { SDL_InitSubSystem(SDL_INIT_AUDIO); }
+
+void set_frequency(u32 new_frequency) {
+    const std::lock_guard lock(audio_lock);
+    if (device && new_frequency == frequency) return;
+    if (device) SDL_CloseAudioDevice(device);
+
+    SDL_AudioSpec wanted{};
+    wanted.freq = int(new_frequency);
+    wanted.format = AUDIO_S16LSB;
+    wanted.channels = 2;
+    wanted.samples = 512;
+    device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    if (!device) {
+        std::fprintf(stderr, "[audio] SDL_OpenAudioDevice failed: %s\n", SDL_GetError());
+        return;
+    }
+    frequency = new_frequency;
+    SDL_PauseAudioDevice(device, 0);
+}
+
+static void report_throughput(u32 frames) {
+    static u64 last_report = platform::nanoseconds();
+    static u64 frames_since = 0;
+    frames_since += frames;
+    const u64 now = platform::nanoseconds();
+    const double seconds = double(now - last_report) / 1e9;
+    if (seconds < 2) return;
+    const u32 queued = queued_frames();
+    std::fprintf(stderr, "[audio] freq %u, in %.0f frames/s, queued %u frames (%.0f ms)\n", frequency,
+                 double(frames_since) / seconds, queued, frequency ? queued * 1000.0 / frequency : 0.0);
+    last_report = now;
+    frames_since = 0;
+}
+
+void queue_samples(guest::Ptr<s16> samples, u32 count) {
+    static const bool debug = std::getenv("KESTRUN_DEBUG") != nullptr;
+    static std::vector<Frame> frames; // kept, so that a call allocates nothing
+
+    const std::lock_guard lock(audio_lock);
+    if (!device || count < 2) return;
+    frames.resize(count / 2); // half a frame would swap the channels of all that follows
+    for (Frame& frame : frames) {
+        frame = {samples[0], samples[1]};
+        samples += 2;
+    }
+    last_buffer_frames = u32(frames.size());
+    SDL_QueueAudio(device, frames.data(), u32(frames.size() * sizeof(Frame)));
+    if (debug) report_throughput(last_buffer_frames);
+}
+
+u32 get_frames_remaining() {
+    const std::lock_guard lock(audio_lock);
+    return queued_frames();
+}
+
+u32 get_audio_status() {
+    const std::lock_guard lock(audio_lock);
+    return queued_frames() >= 2 * last_buffer_frames ? 0x80000000 : 0;
+}
+
+void pause_audio() {
+    const std::lock_guard lock(audio_lock);
+    if (device) SDL_PauseAudioDevice(device, 1);
+}
+
+} // namespace kestrun

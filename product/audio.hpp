@@ -1,0 +1,24 @@
+/// The game's sound on its way out: the buffers it hands over go through one queue to the host's sound device.
+#pragma once
+
+#include "guest/memory.hpp"
+
+namespace kestrun {
+
+void init_audio();
+
+/// Opens the device for a rate; what the old one still had to play is lost.
+void set_frequency(u32 frequency);
+
+/// Plays samples after those that still wait, left and right in turn. Dropped while there is no device.
+void queue_samples(guest::Ptr<s16> samples, u32 count);
+
+/// How many stereo frames wait to be played.
+u32 get_frames_remaining();
+
+/// The console's status word as the game's sound manager reads it: bit 31 is set while two buffers or more are waiting.
+u32 get_audio_status();
+
+void pause_audio();
+
+} // namespace kestrun

@@ -1,0 +1,15 @@
+/// The one game that the program serves, as the runtime needs to know it.
+#pragma once
+
+#include "vesperin/rsp.hpp"
+
+namespace kestrun {
+
+inline constexpr const char* game_id = "kestrun.us";
+
+bool register_game_entry();
+
+/// The native function for a task's microcode; null, with a message, when there is none.
+vesperin::RspMicrocode* get_rsp_microcode(const vesperin::OSTask& task);
+
+} // namespace kestrun

@@ -1,0 +1,27 @@
+#include "product/game_hooks.hpp"
+
+#include "game/hooks.hpp"
+#include "product/display.hpp"
+#include "product/input.hpp"
+#include "product/levels.hpp"
+#include "product/placement.hpp"
+
+namespace kestrun {
+
+void install_game_hooks() {
+    game::hooks = {
+        .levels_on_mode_update = levels_on_mode_update,
+        .levels_apply_pending_checkpoint = levels_apply_pending_checkpoint,
+        .levels_on_spawn = levels_on_spawn,
+        .levels_mark_checkpoint_reached = levels_mark_checkpoint_reached,
+        .apply_right_stick_look = apply_right_stick_look,
+        .take_camera_reset_press = [](u32 pad) { return take_camera_reset_press(pad) != 0; },
+        .widescreen_adjust = widescreen_adjust,
+        .hud_begin_draw = hud_begin_draw,
+        .hud_set_element = hud_set_element,
+        .hud_set_aim_element = hud_set_aim_element,
+        .hud_end_draw = hud_end_draw,
+    };
+}
+
+} // namespace kestrun

@@ -1,0 +1,282 @@
+#include "product/input.hpp"
+
+#include "product/controls.hpp"
+#include "product/scripted_presses.hpp"
+#include "product/ui/menus.hpp"
+
+#include <SDL.h>
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <cmath>
+#include <mutex>
+
+namespace kestrun {
+
+// SDL reads and closes controllers under this lock of its own. It covers the slots too, so that none is closed in use.
+struct ControllersLock {
+    ControllersLock() { SDL_LockJoysticks(); }
+    ControllersLock(const ControllersLock&) = delete;
+    ~ControllersLock() { SDL_UnlockJoysticks(); }
+};
+static std::array<SDL_GameController*, pad_count> slots{}; // each feeds the pad of its number
+
+struct PadOverride {
+    bool active = false;
+    u16 buttons = 0;
+    float x = 0, y = 0;
+};
+static std::mutex input_lock; // guards the next two
+static std::array<PadState, pad_count> published;
+static std::array<PadOverride, pad_count> overrides;
+
+static std::array<std::atomic<bool>, pad_count> look_swap; // C-left turns the view right
+static std::array<std::atomic<bool>, pad_count> camera_reset;
+static std::atomic<bool> in_play = false;
+
+// --- controllers come and go -----------------------------------------------------------------------------------------
+
+static void add_controller(int device_index) {
+    SDL_GameController* const controller = SDL_GameControllerOpen(device_index);
+    if (!controller) return;
+    if (std::ranges::find(slots, controller) != slots.end())
+        SDL_GameControllerClose(controller); // known already: the devices have moved since the event was sent
+    else if (const auto free = std::find(slots.begin(), slots.end(), nullptr); free != slots.end()) *free = controller;
+}
+
+static void remove_controller(SDL_JoystickID id) {
+    SDL_GameController* const controller = SDL_GameControllerFromInstanceID(id);
+    std::ranges::replace(slots, controller, nullptr);
+    SDL_GameControllerClose(controller);
+}
+
+void handle_controller_event(const SDL_Event& event) {
+    const ControllersLock lock;
+    if (event.type == SDL_CONTROLLERDEVICEADDED) add_controller(event.cdevice.which);
+    if (event.type == SDL_CONTROLLERDEVICEREMOVED) remove_controller(event.cdevice.which);
+}
+
+// --- the keyboard ----------------------------------------------------------------------------------------------------
+
+static constexpr struct {
+    SDL_Scancode key;
+    u16 button;
+} keyboard_buttons[] = {
+    {SDL_SCANCODE_F, pad::a},          {SDL_SCANCODE_R, pad::b},           {SDL_SCANCODE_SPACE, pad::z},
+    {SDL_SCANCODE_RETURN, pad::start}, {SDL_SCANCODE_Q, pad::l},           {SDL_SCANCODE_E, pad::r},
+    {SDL_SCANCODE_Y, pad::c_up},       {SDL_SCANCODE_G, pad::c_down},      {SDL_SCANCODE_T, pad::c_left},
+    {SDL_SCANCODE_H, pad::c_right},    {SDL_SCANCODE_UP, pad::d_up},       {SDL_SCANCODE_DOWN, pad::d_down},
+    {SDL_SCANCODE_LEFT, pad::d_left},  {SDL_SCANCODE_RIGHT, pad::d_right},
+};
+
+static PadState read_keyboard() {
+    const u8* const pressed = SDL_GetKeyboardState(nullptr);
+    PadState state;
+    for (const auto& [key, button] : keyboard_buttons)
+        if (pressed[key]) state.buttons |= button;
+    state.stick_x = float(pressed[SDL_SCANCODE_D] - pressed[SDL_SCANCODE_A]);
+    state.stick_y = float(pressed[SDL_SCANCODE_W] - pressed[SDL_SCANCODE_S]);
+    return state;
+}
+
+// --- controllers -----------------------------------------------------------------------------------------------------
+
+// By BindableButton.
+static constexpr std::array<u32, bindable_buttons> button_bits = {
+    controller::a,
+    controller::b,
+    controller::x,
+    controller::y,
+    controller::left_shoulder,
+    controller::right_shoulder,
+    controller::left_trigger,
+    controller::right_trigger,
+    controller::start,
+    controller::left_stick,
+    controller::right_stick,
+    controller::dpad_up,
+    controller::dpad_down,
+    controller::dpad_left,
+    controller::dpad_right,
+};
+// By GameAction, up to those that aren't buttons.
+static constexpr u16 action_bits[] = {0,           pad::a,      pad::b,      pad::z,      pad::r,       pad::l,
+                                      pad::start,  pad::c_up,   pad::c_down, pad::c_left, pad::c_right, pad::d_up,
+                                      pad::d_down, pad::d_left, pad::d_right};
+
+static float read_stick_axis(SDL_GameController* controller, SDL_GameControllerAxis axis) {
+    constexpr float dead_zone = 0.15f;
+    const float value = float(SDL_GameControllerGetAxis(controller, axis)) / 32767;
+    if (std::abs(value) < dead_zone) return 0;
+    return std::clamp((value - std::copysign(dead_zone, value)) / (1 - dead_zone), -1.0f, 1.0f);
+}
+
+static u32 read_buttons(SDL_GameController* controller) {
+    u32 buttons = 0;
+    for (int button = 0; button < SDL_CONTROLLER_BUTTON_MAX; ++button)
+        buttons |= u32(SDL_GameControllerGetButton(controller, SDL_GameControllerButton(button))) << button;
+    if (read_stick_axis(controller, SDL_CONTROLLER_AXIS_TRIGGERLEFT) > 0.5f) buttons |= controller::left_trigger;
+    if (read_stick_axis(controller, SDL_CONTROLLER_AXIS_TRIGGERRIGHT) > 0.5f) buttons |= controller::right_trigger;
+    return buttons;
+}
+
+static GameAction bound_action(const ButtonLayout& layout, u32 button) {
+    const GameAction action = layout.actions[button];
+    if (in_play || layout.game_menus == GameMenus::AsPlay) return action;
+    if (button == u32(BindableButton::a)) return GameAction::A;
+    if (button == u32(BindableButton::b)) return GameAction::B;
+    return action == GameAction::A || action == GameAction::B ? GameAction::None : action;
+}
+
+static u16 look_bit(u32 number, bool right) { return right != look_swap[number] ? pad::c_right : pad::c_left; }
+
+struct Reading {
+    PadState pad;
+    bool camera_reset = false;
+};
+
+// SDL reads a missing controller as one at rest.
+static Reading read_controller_pad(u32 number, const ButtonLayout& layout, u32 scripted_buttons) {
+    SDL_GameController* const controller = slots[number];
+    Reading reading;
+    PadState& state = reading.pad;
+    state.raw_buttons = read_buttons(controller) | scripted_buttons;
+    for (u32 button = 0; button < bindable_buttons; ++button) {
+        if (!(state.raw_buttons & button_bits[button])) continue;
+        switch (const GameAction action = bound_action(layout, button)) {
+        case GameAction::CameraReset: reading.camera_reset = true; break;
+        case GameAction::LookLeft: state.buttons |= look_bit(number, false); break;
+        case GameAction::LookRight: state.buttons |= look_bit(number, true); break;
+        default: state.buttons |= action_bits[u32(action)];
+        }
+    }
+
+    state.stick_x = read_stick_axis(controller, SDL_CONTROLLER_AXIS_LEFTX);
+    state.stick_y = -read_stick_axis(controller, SDL_CONTROLLER_AXIS_LEFTY);
+    state.right_x = read_stick_axis(controller, SDL_CONTROLLER_AXIS_RIGHTX);
+    state.right_y = -read_stick_axis(controller, SDL_CONTROLLER_AXIS_RIGHTY);
+    switch (layout.right_stick) {
+    case RightStick::Camera:
+        state.look_x = state.right_x;
+        state.look_y = state.right_y;
+        if (std::abs(state.right_x) > 0.5f) state.look_buttons = look_bit(number, state.right_x > 0);
+        break;
+    case RightStick::CButtons:
+        if (std::abs(state.right_x) > 0.5f) state.buttons |= state.right_x > 0 ? pad::c_right : pad::c_left;
+        if (std::abs(state.right_y) > 0.5f) state.buttons |= state.right_y > 0 ? pad::c_up : pad::c_down;
+        break;
+    case RightStick::None: break;
+    }
+    return reading;
+}
+
+static void merge(PadState& pad, const PadState& other) {
+    pad.buttons |= other.buttons;
+    pad.look_buttons |= other.look_buttons;
+    pad.raw_buttons |= other.raw_buttons;
+    for (float PadState::*const axis : {&PadState::look_x, &PadState::look_y, &PadState::right_x, &PadState::right_y})
+        if (std::abs(other.*axis) > std::abs(pad.*axis)) pad.*axis = other.*axis;
+    if (std::abs(other.stick_x) + std::abs(other.stick_y) > std::abs(pad.stick_x) + std::abs(pad.stick_y)) {
+        pad.stick_x = other.stick_x;
+        pad.stick_y = other.stick_y;
+    }
+}
+
+// --- the game's calls ------------------------------------------------------------------------------------------------
+
+void poll_input() {
+    static std::array<bool, pad_count> reset_was_held{};
+    static bool blocked = false; // from when the menu opens until it is closed and everything was let go
+
+    const ButtonLayout layout = resolve_controls_layout(get_controls_settings());
+    std::array<PadState, pad_count> pads;
+    pads[0] = read_keyboard();
+    const ScriptedController scripted = apply_scripted_presses(pads[0]);
+    pads[0].direct_buttons = pads[0].buttons;
+
+    std::array<bool, pad_count> reset_held{};
+    {
+        const ControllersLock lock;
+        for (u32 number = 0; number < pad_count; ++number) {
+            if (!slots[number] && !(number == 0 && scripted.in_use)) continue;
+            const Reading reading = read_controller_pad(number, layout, scripted.raw_buttons);
+            merge(pads[number], reading.pad);
+            reset_held[number] = reading.camera_reset;
+        }
+    }
+
+    const bool menu_open = menu_is_open();
+    if (blocked || menu_open) {
+        blocked = menu_open || std::ranges::any_of(pads, [](const PadState& pad) { return pad != PadState{}; });
+        pads = {};
+    } else if (in_play) {
+        for (u32 number = 0; number < pad_count; ++number)
+            if (reset_held[number] && !reset_was_held[number]) camera_reset[number] = true;
+    }
+    reset_was_held = reset_held;
+
+    const std::lock_guard lock(input_lock);
+    published = pads;
+}
+
+bool get_input(u32 number, u16& buttons, float& x, float& y) {
+    if (number >= pad_count) return false;
+    const std::lock_guard lock(input_lock);
+    const PadState& state = published[number];
+    const PadOverride& other = overrides[number];
+    if (other.active && in_play) {
+        buttons = other.buttons;
+        x = other.x;
+        y = other.y;
+    } else {
+        buttons = state.buttons | state.look_buttons;
+        x = state.stick_x;
+        y = state.stick_y;
+    }
+    return true;
+}
+
+void set_rumble(u32 number, bool on) {
+    const ControllersLock lock;
+    if (number >= pad_count || !slots[number]) return;
+    const u16 strength = on ? 0xC000 : 0;
+    SDL_GameControllerRumble(slots[number], strength, strength, on ? 1000 : 0);
+}
+
+vesperin::ConnectedDevice get_connected_device_info(u32 number) {
+    const ControllersLock lock;
+    if (number >= pad_count || (number != 0 && !slots[number])) return {};
+    return {vesperin::Device::controller, vesperin::Pak::rumble}; // the first pad is the keyboard's as well
+}
+
+float get_look_axis(u32 number, bool camera_option) {
+    if (number >= pad_count) return 0;
+    look_swap[number] = !camera_option;
+    const std::lock_guard lock(input_lock);
+    const PadState& state = published[number];
+    return state.buttons & (pad::c_left | pad::c_right) ? 0 : state.look_x;
+}
+
+bool take_camera_reset_press(u32 number) {
+    if (number >= pad_count) return false;
+    const bool pressed = camera_reset[number].exchange(false);
+    const std::lock_guard lock(input_lock);
+    return pressed && !overrides[number].active;
+}
+
+void set_in_play(bool now) { in_play = now; }
+
+PadReport read_pad_state(u32 number) {
+    if (number >= pad_count) return {};
+    const std::lock_guard lock(input_lock);
+    const PadState& state = published[number];
+    return {state.raw_buttons, state.direct_buttons, state.stick_x, state.stick_y, state.right_x, state.right_y};
+}
+
+void set_pad_override(u32 number, u16 buttons, float x, float y) {
+    if (number >= pad_count) return;
+    const std::lock_guard lock(input_lock);
+    overrides[number] = {true, buttons, x, y};
+}
+
+} // namespace kestrun

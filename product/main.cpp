@@ -1,0 +1,83 @@
+#include "guest/errors.hpp"
+#include "libtrelix/games.hpp"
+#include "libtrelix/runtime.hpp"
+#include "product/audio.hpp"
+#include "product/cartridge_check.hpp"
+#include "product/controls.hpp"
+#include "product/display.hpp"
+#include "product/game_entry.hpp"
+#include "product/game_hooks.hpp"
+#include "product/input.hpp"
+#include "product/options.hpp"
+#include "product/output.hpp"
+#include "product/program.hpp"
+#include "product/render_context.hpp"
+#include "product/window.hpp"
+
+#include <SDL.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+
+using namespace kestrun;
+
+static constexpr int no_cartridge = 2; // exit code
+
+static void route_output(const Options& options) {
+    open_missing_streams();
+    if (!options.console && !options.prepare && (std::getenv("TRELIXLAUNCHER") || !has_console_output()))
+        redirect_output_to_log();
+    std::setvbuf(stdout, nullptr, _IONBF, 0);
+}
+
+static trelix::Configuration make_configuration(int argc, char** argv) {
+    trelix::Configuration configuration;
+    configuration.argc = argc;
+    configuration.argv = argv;
+    configuration.project_version = {0, 3, 0, ""};
+    configuration.get_rsp_microcode = get_rsp_microcode;
+    configuration.renderer.create_render_context = create_render_context;
+    configuration.audio = {queue_samples, get_frames_remaining, set_frequency};
+    configuration.input = {poll_input, get_input, set_rumble, get_connected_device_info};
+    configuration.gfx = {create_gfx, create_window, update_gfx};
+    configuration.message_box = show_error_box;
+    configuration.requeue_messages = {true, true, true, false, false, false, true};
+    return configuration;
+}
+
+static int run(int argc, char** argv) {
+    const Options options = read_options(argc, argv);
+    route_output(options);
+    vesperin::set_message_box(show_error_box);
+    trelix::set_app_folder(get_base_path());
+
+    if (!register_game_entry()) {
+        vesperin::show_error_message("Failed to register the game with the runtime.");
+        return EXIT_FAILURE;
+    }
+    trelix::check_stored_roms();
+
+    if (options.prepare) std::printf("progress 0.1 Checking your ROM\n");
+    if (!check_rom(options.cartridge, options.launcher)) return no_cartridge;
+    if (options.prepare) {
+        std::printf("progress 1 Your ROM is ready\n");
+        return EXIT_SUCCESS;
+    }
+
+    load_display_settings(options.developer, options.fullscreen);
+    load_controls_settings();
+    install_game_hooks();
+    const bool ran = trelix::start(make_configuration(argc, argv));
+    SDL_Quit();
+    return ran ? EXIT_SUCCESS : EXIT_FAILURE;
+}
+
+int main(int argc, char** argv) {
+    try {
+        return run(argc, argv);
+    } catch (const std::exception& error) { // such as a folder that can't be written
+        vesperin::show_error_message(error.what());
+        vesperin::exit_with_error();
+    }
+}

@@ -1,0 +1,47 @@
+#include "product/program.hpp"
+
+#include "guest/errors.hpp"
+#include "libtrelix/runtime.hpp"
+#include "platform/folders.hpp"
+#include "platform/process.hpp"
+#include "product/ui/menus.hpp"
+
+#include <SDL_messagebox.h>
+
+#include <cstdlib>
+#include <string>
+
+namespace kestrun {
+
+static std::atomic<bool> restart_requested = false;
+
+std::filesystem::path get_base_path() {
+    try {
+        return platform::program_folder();
+    } catch (const std::filesystem::filesystem_error&) {
+        return std::filesystem::current_path();
+    }
+}
+
+void show_error_box(const char* text) {
+    std::string message = text;
+    const bool mods_failed = message.starts_with("Error loading mods");
+    if (mods_failed) message += "\nThese mods will be turned off, and the game will restart.";
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Kestrun Trelixed", message.c_str(), main_window);
+    if (mods_failed) restart_requested = true;
+}
+
+bool is_restart_requested() { return restart_requested; }
+
+void restart_program(bool restart) {
+    flush_before_restart();
+    trelix::flush_pending();
+    if (!restart) std::quick_exit(0);
+
+    unsetenv("KESTRUN_MENUPRESS"); // scripted presses are for one run
+    platform::replace_process(platform::command_line());
+    vesperin::show_error_message("Couldn't restart the game. Please start it again yourself.");
+    std::quick_exit(1);
+}
+
+} // namespace kestrun

@@ -1,0 +1,205 @@
+#include "product/render_context.hpp"
+
+#include "libtrelix/runtime.hpp"
+#include "product/debug.hpp"
+#include "product/display_list_dump.hpp"
+#include "vesperin/events.hpp"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+namespace kestrun {
+
+using vesperin::renderer::GraphicsApi;
+using vesperin::renderer::GraphicsConfig;
+using vesperin::renderer::SetupResult;
+
+static constexpr u32 console_address_mask = 0x03FFFFFF; // 26 bits reach everything a task may name
+
+/// Parts of the console that the renderer may look at but nobody else needs.
+static struct {
+    u8 rom_header[64], dmem[4096], imem[4096];
+    u32 mi_interrupt, dp_registers[8];
+} console;
+
+static Ulvo::ConsoleBindings console_bindings(vesperin::renderer::WindowHandle window) {
+    vesperin::ViRegisters& vi = vesperin::get_vi_regs();
+    u32* dp = console.dp_registers;
+    return {.window = static_cast<SDL_Window*>(window.window),
+            .romHeader = console.rom_header,
+            .rdram = guest::memory,
+            .dmem = console.dmem,
+            .imem = console.imem,
+            .miIntrReg = &console.mi_interrupt,
+            .dpcStartReg = &dp[0],
+            .dpcEndReg = &dp[1],
+            .dpcCurrentReg = &dp[2],
+            .dpcStatusReg = &dp[3],
+            .dpcClockReg = &dp[4],
+            .dpcBufBusyReg = &dp[5],
+            .dpcPipeBusyReg = &dp[6],
+            .dpcTmemReg = &dp[7],
+            .viStatusReg = &vi.control,
+            .viOriginReg = &vi.origin,
+            .viWidthReg = &vi.width,
+            .viIntrReg = &vi.vertical_interrupt,
+            .viCurrentReg = &vi.current_line,
+            .viBurstReg = &vi.burst,
+            .viVSyncReg = &vi.vertical_sync,
+            .viHSyncReg = &vi.horizontal_sync,
+            .viLeapReg = &vi.leap,
+            .viHStartReg = &vi.horizontal_start,
+            .viVStartReg = &vi.vertical_start,
+            .viVBurstReg = &vi.vertical_burst,
+            .viXScaleReg = &vi.x_scale,
+            .viYScaleReg = &vi.y_scale,
+            .checkInterrupts = [] {}};
+}
+
+// --- configuration ---------------------------------------------------------------------------------------------------
+
+static Ulvo::ViewCrop present_crop() {
+    const u32 options = present_options;
+    Ulvo::ViewCrop crop;
+    if (options & option_crop_overscan) crop = {.left = 28, .top = 28, .right = 28, .bottom = 20};
+    crop.integerScale = options & option_integer_scale;
+    return crop;
+}
+
+/// A setting as the renderer's enumeration, or `otherwise` when it isn't between the two.
+template <class Enum> static Enum in_range(s32 value, Enum first, Enum last, Enum otherwise) {
+    return value >= s32(first) && value <= s32(last) ? Enum(value) : otherwise;
+}
+
+void apply_graphics_config(Ulvo::Application& application, const GraphicsConfig& config) {
+    using namespace Ulvo;
+    UserConfiguration& user = application.userConfig;
+    user.crop = present_crop();
+
+    if (config.resolution == 0 || config.resolution == 1) {
+        user.resolution = ResolutionMode::Manual;
+        user.downsampleMultiplier = std::max(1, config.downsample_factor);
+        user.resolutionMultiplier = (config.resolution + 1.0) * user.downsampleMultiplier;
+    } else {
+        user.resolution = ResolutionMode::WindowIntegerScale;
+        user.downsampleMultiplier = 1;
+    }
+
+    user.aspectTarget = 16.0 / 9.0;
+    user.aspectRatio =
+        in_range(config.aspect_ratio, AspectRatioMode::Expand, AspectRatioMode::Manual, AspectRatioMode::Original);
+    user.extAspectRatio =
+        user.aspectRatio == AspectRatioMode::Original ? AspectRatioMode::Original : AspectRatioMode::Expand;
+
+    user.antialiasing =
+        in_range(config.antialiasing, Ulvo::Antialiasing::MSAA2X, Ulvo::Antialiasing::MSAA8X, Ulvo::Antialiasing::None);
+    user.refreshRate = in_range(config.refresh_rate_mode, RefreshRateMode::Display, RefreshRateMode::Manual,
+                                RefreshRateMode::Original);
+    user.refreshRateTarget = config.refresh_rate_target;
+    user.internalColorFormat = config.color_format == 0   ? InternalColorFormat::Automatic
+                               : config.color_format == 1 ? InternalColorFormat::High
+                                                          : InternalColorFormat::Standard;
+    user.displayBuffering = DisplayBuffering::Triple;
+}
+
+static Ulvo::GraphicsAPI choose_graphics_api(GraphicsApi configured) {
+    const char* chosen = std::getenv("KESTRUN_GFX_API");
+    if (chosen && std::string_view(chosen) == "d3d12") return Ulvo::GraphicsAPI::D3D12;
+    if (chosen && std::string_view(chosen) == "vulkan") return Ulvo::GraphicsAPI::Vulkan;
+    switch (configured) {
+    case GraphicsApi::d3d12: return Ulvo::GraphicsAPI::D3D12;
+    case GraphicsApi::vulkan: return Ulvo::GraphicsAPI::Vulkan;
+    default: return Ulvo::GraphicsAPI::Automatic;
+    }
+}
+
+static GraphicsApi api_in_use(Ulvo::GraphicsAPI api) {
+    switch (api) {
+    case Ulvo::GraphicsAPI::D3D12: return GraphicsApi::d3d12;
+    case Ulvo::GraphicsAPI::Vulkan: return GraphicsApi::vulkan;
+    default: return GraphicsApi::automatic;
+    }
+}
+
+float get_resolution_scale(const Ulvo::UserConfiguration& config, s32 present_height) {
+    if (config.resolution == Ulvo::ResolutionMode::Manual) return float(config.resolutionMultiplier);
+    if (config.resolution != Ulvo::ResolutionMode::WindowIntegerScale || present_height <= 0) return 1;
+
+    constexpr s32 output_lines = 480, picture_lines = 240;
+    const s32 cropped = (config.crop.top + config.crop.bottom) * picture_lines / output_lines;
+    const s32 visible = std::max(1, picture_lines - cropped);
+    return float((present_height + visible - 1) / visible);
+}
+
+// --- the context -----------------------------------------------------------------------------------------------------
+
+class UlvoContext final : public vesperin::renderer::RendererContext {
+public:
+    UlvoContext(vesperin::renderer::WindowHandle window, bool developer_mode) {
+        const Ulvo::ApplicationOptions options{.appId = "ulvo", .userDataPath = trelix::get_app_folder() / "ulvo"};
+        application = std::make_unique<Ulvo::Application>(console_bindings(window), options);
+
+        const GraphicsConfig config = vesperin::get_graphics_config();
+        apply_graphics_config(*application, config);
+        application->userConfig.developerMode = developer_mode;
+        application->userConfig.graphicsAPI = choose_graphics_api(config.graphics_api);
+
+        setup_result = SetupResult(std::min(u32(application->setup(window.thread_id)), u32(SetupResult::no_device)));
+        graphics_api = api_in_use(application->graphicsAPI);
+        if (setup_result != SetupResult::success) application.reset();
+        else if (config.fullscreen_mode == 1) application->setFullScreen(true);
+    }
+
+    bool is_valid() override { return application != nullptr; }
+
+    bool update_config(const GraphicsConfig& old_config, const GraphicsConfig& new_config) override {
+        if (old_config == new_config) return false;
+        if (old_config.fullscreen_mode != new_config.fullscreen_mode)
+            application->setFullScreen(new_config.fullscreen_mode == 1);
+        apply_graphics_config(*application, new_config);
+        application->pushUserConfiguration(true);
+        if (old_config.antialiasing != new_config.antialiasing) application->updateMultisampling();
+        return true;
+    }
+
+    void set_present_mode() override {
+        application->presentSettings.mode = 2;
+        application->pushPresentSettings();
+    }
+
+    void send_display_list(const vesperin::OSTask& task) override {
+        ++counters.display_lists;
+        const u32 display_list = task.data & console_address_mask;
+        dump_display_list(display_list);
+        application->processDisplayLists(guest::memory, display_list, 0, true);
+    }
+
+    void send_dummy_workload(u32) override {}
+
+    void update_screen() override {
+        ++counters.screen_updates;
+        if (present_options_changed.exchange(false)) {
+            application->userConfig.crop = present_crop();
+            application->pushUserConfiguration(false);
+        }
+        application->updateScreen();
+    }
+
+    void shutdown() override { application->end(); }
+
+    u32 get_display_refresh_rate() const override { return application->refreshRate(); }
+    float get_resolution_scale() const override {
+        return kestrun::get_resolution_scale(application->userConfig, application->presentHeight());
+    }
+
+private:
+    std::unique_ptr<Ulvo::Application> application; // null when it didn't come up
+};
+
+std::unique_ptr<vesperin::renderer::RendererContext> create_render_context(vesperin::renderer::WindowHandle window,
+                                                                           bool developer_mode) {
+    return std::make_unique<UlvoContext>(window, developer_mode);
+}
+
+} // namespace kestrun

@@ -1,0 +1,26 @@
+/// The OS layer's renderer, made of the renderer application.
+#pragma once
+
+#include "renderer/app/application.hpp"
+#include "vesperin/renderer_context.hpp"
+
+#include <atomic>
+#include <memory>
+
+namespace kestrun {
+
+/// How the finished picture is put into the window, as bits of `present_options`. Raise `present_options_changed` after
+/// a change: the next screen update takes it over.
+enum PresentOption : u32 { option_crop_overscan = 1, option_integer_scale = 2 };
+inline std::atomic<u32> present_options = 0;
+inline std::atomic<bool> present_options_changed = false;
+
+std::unique_ptr<vesperin::renderer::RendererContext> create_render_context(vesperin::renderer::WindowHandle window,
+                                                                           bool developer_mode);
+
+void apply_graphics_config(Ulvo::Application& application, const vesperin::renderer::GraphicsConfig& config);
+
+/// How many times the console's own resolution a picture has that is shown at the given height.
+float get_resolution_scale(const Ulvo::UserConfiguration& config, s32 present_height);
+
+} // namespace kestrun

@@ -1,0 +1,70 @@
+#include "product/window.hpp"
+
+#include "guest/errors.hpp"
+#include "libtrelix/runtime.hpp"
+#include "product/audio.hpp"
+#include "product/display.hpp"
+#include "product/game_entry.hpp"
+#include "product/input.hpp"
+#include "product/program.hpp"
+#include "product/ui/menus.hpp"
+
+#include <SDL.h>
+#include <SDL_vulkan.h>
+
+#include <string>
+#include <unistd.h>
+#include <utility>
+
+namespace kestrun {
+
+[[noreturn]] static void exit_with_sdl_error(const std::string& explanation = "") {
+    vesperin::show_error_message(explanation + SDL_GetError());
+    vesperin::exit_with_error();
+}
+
+u64 create_gfx() {
+    if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) exit_with_sdl_error();
+    init_audio();
+    return 0;
+}
+
+vesperin::renderer::WindowHandle create_window(u64) {
+    if (SDL_Vulkan_LoadLibrary(nullptr) != 0) exit_with_sdl_error("The game needs Vulkan to draw.\n\n");
+    main_window = SDL_CreateWindow("Kestrun Trelixed", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 1280, 960,
+                                   SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_VULKAN);
+    if (!main_window) exit_with_sdl_error();
+    attach_display_window(main_window);
+    return {main_window, u32(gettid())};
+}
+
+static bool is_fullscreen_key(const SDL_KeyboardEvent& key) {
+    if (key.repeat) return false; // a key held down counts once
+    return key.keysym.scancode == SDL_SCANCODE_F11 ||
+           (key.keysym.scancode == SDL_SCANCODE_RETURN && key.keysym.mod & KMOD_ALT);
+}
+
+static void handle_event(const SDL_Event& event) {
+    if (menu_handle_key_event(event)) return;
+    switch (event.type) {
+    case SDL_KEYDOWN:
+        if (is_fullscreen_key(event.key)) toggle_fullscreen();
+        break;
+    case SDL_QUIT: restart_program(false);
+    default: handle_controller_event(event);
+    }
+}
+
+void update_gfx(u64) {
+    static bool started = false;
+    if (!std::exchange(started, true)) trelix::start_game(game_id, "");
+
+    if (is_restart_requested()) {
+        init_mod_table();
+        restart_program(true);
+    }
+    for (SDL_Event event; SDL_PollEvent(&event);) handle_event(event);
+    menu_poll_input();
+}
+
+} // namespace kestrun

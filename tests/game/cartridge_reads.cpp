@@ -1,0 +1,32 @@
+#include "game/system/cartridge_reads.hpp"
+#include "tests/game/game_threads.hpp"
+
+#include <gtest/gtest.h>
+
+using namespace game;
+
+TEST(CartridgeReads, ComeInPieces) {
+    static std::vector<u32> pieces;
+    std::vector<u8> image(0x20000);
+    for (size_t i = 0; i < image.size(); ++i) image[i] = u8(i * 7 + i / 256);
+    trelix::release_rom_image(image);
+
+    GameThreads threads;
+    threads.play([&] {
+        pi_setup();
+        guest::replace_routine(routines<osEPiStartDma_trelix>[0], [](u8* memory, trelix_context* c) {
+            pieces.push_back(Ptr<CartridgeRequest>(u32(c->r[5]))->size);
+            routines<osEPiStartDma_trelix>[0].function(memory, c);
+        });
+        const Ptr<u8> to(0x80300000);
+        EXPECT_TRUE(rom_read_dma({0x1234}, to, 0x9000));
+        EXPECT_EQ(pieces, (std::vector<u32>{0x4000, 0x4000, 0x1000}));
+        std::vector<u8> read(0x9001);
+        guest::read_bytes(read, to.address);
+        EXPECT_EQ(read.back(), 0);
+        read.pop_back();
+        EXPECT_TRUE(std::equal(read.begin(), read.end(), image.begin() + 0x1234));
+        EXPECT_TRUE(rom_read_dma({0x1234}, to, 0));
+        EXPECT_EQ(pieces.size(), 3u);
+    });
+}

@@ -1,0 +1,312 @@
+#include "game/graphics/frame.hpp"
+
+#include "game/math/matrix.hpp"
+#include "game/objects/model_drawing.hpp"
+#include "game/objects/object_pool.hpp"
+#include "game/pending.hpp"
+#include "game/system/graphics_tasks.hpp"
+#include "tests/support/display_list_text.hpp"
+#include "tests/support/game_machine.hpp"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <numbers>
+#include <sstream>
+
+using namespace game;
+
+namespace game {
+
+void draw_thing(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80030010, draw_thing);
+void draw_thing(Ptr<ObjectSlot> slot) { object_draw_model(slot->record.as<ModelRecord>()); }
+
+void draw_sign(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80030020, draw_sign);
+void draw_sign(Ptr<ObjectSlot> slot) { emit_matrix_and_display_list(slot->record.as<EffectRecord>()); }
+
+void draw_too_much(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80030030, draw_too_much);
+void draw_too_much(Ptr<ObjectSlot> slot) {
+    for (int i = 0; i < 10000; ++i) draw_sign(slot);
+}
+
+} // namespace game
+
+struct SubmittedTask {
+    Ptr<DisplayCommand> list;
+    u32 bytes, microcode, flags;
+};
+static std::vector<SubmittedTask> tasks;
+
+struct Frames : testing::Test {
+    GameMachine machine;
+
+    Frames() {
+        for (const RoutineEntry& routine : routines<draw_thing, draw_sign, draw_too_much>)
+            trelix::add_function_to_map(routine.address, routine.function);
+        replace_routine(routines<gfx_submit>[0], [](u8*, trelix_context* c) {
+            tasks.push_back({Ptr<DisplayCommand>(u32(c->r[4])), u32(c->r[5]), u32(c->r[6]), u32(c->r[7])});
+        });
+        tasks.clear();
+
+        depth_buffer = 0x80000400;
+        target_frame_buffer = 0x803B5000;
+        segment_1 = 0x8023A2C0;
+        segment_3 = segment_4 = segment_5 = segment_6 = segment_10 = common_models;
+        player_mode_bits = one_player;
+        current_areas[0].first = current_areas[0].second = -1;
+        current_areas[1].first = current_areas[1].second = -1;
+        player_eye.set(0, {0, 50, 200});
+        player_eye.set(1, {500, 50, 0});
+        for (u32 i = 0; i < 2; ++i) {
+            cameras[i] = GameMachine::scratch<CameraRecord>(0x1000 * i);
+            const Point eye = player_eye[i];
+            cameras[i]->position->x = eye.x;
+            cameras[i]->position->z = eye.z;
+            cameras[i]->yaw = i == 0 ? float(std::numbers::pi) : float(-std::numbers::pi / 2); // to the middle
+        }
+        object_pool_init();
+    }
+    ~Frames() override { restore_routine(routines<gfx_submit>[0]); }
+
+    static Ptr<ObjectSlot> make(s16 kind, s16 layer, Callback<void(Ptr<ObjectSlot>)> draw) {
+        const Ptr<ObjectSlot> slot = object_alloc(kind, not_updated, layer);
+        slot->draw = draw;
+        slot->enable_bits = 0xFF00;
+        slot->drawable = 1;
+        return slot;
+    }
+    static void make_scene() {
+        const auto thing = make(1, 2, callback<draw_thing>)->record.as<ModelRecord>();
+        thing->model = Ptr<DisplayCommand>(0x01000918);
+        object_matrix_build(thing);
+        const auto sign = make(2, overlay_layer, callback<draw_sign>)->record.as<EffectRecord>();
+        sign->model = Ptr<DisplayCommand>(0x01000040);
+        object_matrix_build_b(sign);
+    }
+
+    /// The commands of the last frame's first list that begin so.
+    static std::vector<DisplayCommand> drawn(u32 w0, u32 mask = 0xFFFFFFFF) {
+        std::vector<DisplayCommand> found;
+        const SubmittedTask& task = tasks.at(tasks.size() - 2);
+        for (u32 i = 0; i < task.bytes / sizeof(DisplayCommand); ++i) {
+            const DisplayCommand command = task.list[s32(i)];
+            if ((command.w0 & mask) == w0) found.push_back(command);
+        }
+        return found;
+    }
+};
+
+// After a change that is meant: KESTRUN_ACCEPT=1 ./test -R Frames.Golden, and read the difference.
+TEST_F(Frames, Golden) {
+    DisplayListText text;
+    const auto add_frame = [&](const std::string& title) {
+        render_frame_task();
+        ASSERT_EQ(tasks.size(), 2u);
+        const char* const names[]{"the world", "over it"};
+        for (u32 i = 0; i < 2; ++i) {
+            const auto& [list, bytes, microcode, flags] = tasks[i];
+            text.add(title + ", " + names[i] + ": microcode " + std::to_string(microcode) + ", flags " +
+                         std::to_string(flags) + ", " + std::to_string(bytes / 8) + " commands",
+                     list);
+        }
+        tasks.clear();
+    };
+    make_scene();
+    game_mode_bits = mode_title;
+    add_frame("First frame, on the title");
+
+    whole_clears = 2;
+    game_mode_bits = mode_play;
+    player_mode_bits = two_players;
+    fog_colour->red = 255;
+    fog_colour->blue = 128;
+    add_frame("A later one, with two players");
+
+    const std::string file = KESTRUN_SOURCE_FOLDER "/tests/game/data/frames.txt";
+    if (std::getenv("KESTRUN_ACCEPT")) std::ofstream(file) << text.text;
+    std::ostringstream expected;
+    expected << std::ifstream(file).rdbuf();
+    EXPECT_EQ(text.text, expected.str());
+}
+
+TEST_F(Frames, ViewsShareTheScreen) {
+    const float normal = 4.0f / 3, wide = 8.0f / 3;
+    const struct {
+        const char* name;
+        u16 mode;
+        u8 players;
+        std::vector<u32> places;
+        float aspect;
+    } cases[]{
+        {"one player", mode_play, 1, {0}, normal},
+        {"two players", mode_play, 2, {1, 2}, wide},
+        {"three players", mode_play, 4, {3, 4, 5, 6}, normal},
+        {"four players", mode_event, 8, {3, 4, 5, 6}, normal},
+        {"a screen over a match", mode_play | mode_screen, 8, {0}, normal},
+        {"the title", mode_title, 2, {0}, normal},
+    };
+    for (const auto& c : cases) {
+        game_mode_bits = c.mode;
+        player_mode_bits = c.players;
+        render_frame_task();
+        const auto ports = drawn(0xDC080008), scissors = drawn(0xED000000, 0xFF000000);
+        ASSERT_EQ(ports.size(), c.places.size()) << c.name;
+        ASSERT_EQ(scissors.size(), c.places.size()) << c.name;
+        for (u32 i = 0; i < ports.size(); ++i) {
+            const u32 place = c.places[i];
+            EXPECT_EQ(ports[i].w1, (viewports + s32(place)).address) << c.name << i;
+            const ViewArea& area = view_areas[place];
+            EXPECT_EQ(scissors[i].w1 >> 12, u32(area.right * 4)) << c.name << i;
+            EXPECT_EQ(scissors[i].w1 & 0xFFF, u32(area.bottom * 4)) << c.name << i;
+
+            const auto projection = GameMachine::scratch<FloatMatrix>(0x4000);
+            fixed_to_float_matrix(projection, pointer_to(view_matrices[frame_parity].projections[i]));
+            EXPECT_NEAR((*projection)(1, 1) / (*projection)(0, 0), c.aspect, 0.001) << c.name << i;
+        }
+    }
+}
+
+TEST_F(Frames, SkippedAndFadedFrames) {
+    make_scene();
+    game_mode_bits = mode_title;
+    skip_next_frame = true;
+    render_frame_task();
+    EXPECT_TRUE(tasks.empty());
+    EXPECT_EQ(frame_parity, 0u);
+
+    const struct {
+        u8 fade;
+        u32 commands;
+    } cases[]{{0, 18}, {128, 18}, {129, 3}};
+    for (const auto& c : cases) {
+        screen_fade = c.fade;
+        render_frame_task();
+        EXPECT_EQ(tasks.back().bytes / 8, c.commands) << int(c.fade);
+    }
+    EXPECT_EQ(frame_parity, 1u);
+    EXPECT_EQ(tasks.size(), 6u);
+}
+
+TEST_F(Frames, Backgrounds) {
+    whole_clears = 2;
+    fog_colour->red = 0xF8;
+    fog_colour->green = 0x84;
+    fog_colour->blue = 0x0B;
+    title_background = 0x12345678;
+    constexpr u32 fog = 0xFC03FC03, black = 0x00010001; // 31, 16, 1 and opaque
+    const struct {
+        const char* name;
+        u16 mode;
+        bool first_unfogged, second_unfogged;
+        u32 colour;
+    } cases[]{
+        {"play", 0x0100, false, false, fog},
+        {"event", 0x0800, false, false, fog},
+        {"screen", 0x0200, false, false, black},
+        {"title", 0x0400, false, false, 0x12345678},
+        {"one of two areas", 0x0100, true, false, fog},
+        {"both areas", 0x0100, true, true, black},
+    };
+    current_areas[0].first = 3;
+    current_areas[0].second = 5;
+    for (const auto& c : cases) {
+        game_mode_bits = c.mode;
+        stage_areas[3].flags = c.first_unfogged;
+        stage_areas[5].flags = c.second_unfogged;
+        render_frame_task();
+        EXPECT_EQ(drawn(0xF7000000).at(1).w1, c.colour) << c.name;
+    }
+}
+
+TEST_F(Frames, Cameras) {
+    event_eye.set(0, {10, 20, 30});
+    event_target.set(0, {40, 20, 90});
+    player_target.set(0, {0, 40, 0});
+    event_camera_angle = 35;
+    stage_areas[0].flags = Area::unfogged;
+    const struct {
+        const char* name;
+        u16 mode;
+        bool event;
+        float angle, near, far;
+        Point eye, target;
+    } cases[]{
+        {"player", mode_play, false, 50, 10, 5500, {0, 50, 200}, {0, 40, 0}},
+        {"event during play", mode_play, true, 35, 12, 5500, {10, 20, 30}, {40, 20, 90}},
+        {"event", mode_event, false, 35, 12, 5500, {10, 20, 30}, {40, 20, 90}},
+        {"fixed", mode_title, false, 50, 12, 5500, {0, 0, 200}, {0, 0, 0}},
+        {"player in fog", mode_play, false, 50, 10, 10000, {0, 50, 200}, {0, 40, 0}},
+    };
+    const auto expected = GameMachine::scratch<FixedMatrix>(0x4000);
+    const auto expect_same = [&](const FixedMatrix& matrix, const std::string& name) {
+        for (u32 i = 0; i < 16; ++i) {
+            EXPECT_EQ(matrix.whole[i], expected->whole[i]) << name << i;
+            EXPECT_EQ(matrix.fraction[i], expected->fraction[i]) << name << i;
+        }
+    };
+    for (const auto& c : cases) {
+        if (c.far > 5500) stage_areas[0].flags = 0;
+        game_mode_bits = c.mode;
+        event_camera_on = c.event;
+        render_frame_task();
+        const ViewMatrices& matrices = view_matrices[frame_parity];
+        const auto normalisation = GameMachine::scratch<u16>(0x5000);
+        build_perspective_matrix(expected, normalisation, c.angle, 1.3333334f, c.near, c.far, 1);
+        expect_same(matrices.projections[0], std::string(c.name) + " projection ");
+        EXPECT_EQ(drawn(0xDB0E0000).at(0).w1, *normalisation) << c.name;
+        build_look_at_matrix(expected, c.eye.x, c.eye.y, c.eye.z, c.target.x, c.target.y, c.target.z, 0, 1, 0);
+        expect_same(matrices.views[0], std::string(c.name) + " view ");
+    }
+}
+
+TEST_F(Frames, ViewPointsAndLights) {
+    const auto player = GameMachine::scratch<CharacterRecord>(0x4000);
+    player_records[0] = player;
+    player->position->y = 100;
+    player_view_angle = 42;
+    store_view_point_player_relative(10, 150, 20, 1);
+    EXPECT_EQ(player_eye.y[1], 150);
+    EXPECT_EQ(view_point_over_player->y, 50);
+    EXPECT_EQ(player_camera_angle, 42);
+
+    store_view_point(10, 0, 21, 1);
+    EXPECT_EQ(player_target.x[1], 10);
+    store_view_point(10, 0, 20, 1);
+    EXPECT_EQ(player_target.x[1], 11) << "the camera can't look straight down";
+    EXPECT_EQ(player_target.z[1], 20);
+
+    light_angle_offset = 1;
+    update_view_direction(1, 0);
+    update_view_direction(-1, 5);
+    const auto direction = [](u32 light) {
+        const auto& bytes = turning_lights[light].lights[0].direction;
+        return std::array<int, 3>{bytes[0], bytes[1], bytes[2]};
+    };
+    EXPECT_EQ(direction(0), (std::array{115, 90, -52})); // 127 times the sine and cosine of 2
+    EXPECT_EQ(direction(1), (std::array{0, 90, 127}));
+}
+
+TEST_F(Frames, TooManyObjectsLeaveTheOtherFrameWhole) {
+    game_mode_bits = mode_title;
+    const auto sign = make(2, 2, callback<draw_too_much>)->record.as<EffectRecord>();
+    sign->model = Ptr<DisplayCommand>(0x01000040);
+    make(2, overlay_layer, callback<draw_sign>);
+    frame_parity = 1;
+    const DisplayCommand mark{0xAAAAAAAA, 0xBBBBBBBB};
+    frame_lists[1].commands[0] = mark;
+    render_frame_task();
+
+    ASSERT_EQ(tasks.size(), 2u);
+    EXPECT_TRUE(frame_lists[1].commands[0].value() == mark);
+    EXPECT_EQ((tasks[0].bytes + tasks[1].bytes) / 8, frame_lists[0].commands.count);
+    constexpr u32 setup_lists = 7;
+    EXPECT_EQ(drawn(0xDE000000).size(), drawn(0xDA380003).size() + setup_lists) << "a model without its matrix";
+    for (const SubmittedTask& task : tasks) {
+        const s32 count = s32(task.bytes / 8);
+        EXPECT_TRUE(task.list[count - 2].value() == gfx::full_sync());
+        EXPECT_TRUE(task.list[count - 1].value() == gfx::end());
+    }
+}

@@ -1,0 +1,164 @@
+#include "game/system/graphics_tasks.hpp"
+#include "game/system/waits.hpp"
+#include "tests/game/game_threads.hpp"
+
+#include <gtest/gtest.h>
+
+using namespace game;
+using vesperin::OSTask;
+
+namespace {
+
+struct GraphicsTasks : testing::Test {
+    GameThreads threads;
+    static inline std::vector<u32> frames; // what the frame routine was called with
+
+    static constexpr Callback<void(u32)> routine{0x80700000};
+    GraphicsTasks() {
+        frames.clear();
+        trelix::add_function_to_map(routine.address, [](u8*, trelix_context* c) { frames.push_back(u32(c->r[4])); });
+    }
+
+    /// The game's graphics are up; from now on tasks end when the test has them end.
+    void play(const std::function<void()>& code) {
+        threads.play([&] {
+            GameThreads::tasks_end_at_once = true;
+            scheduler_create(ntsc_mode, 1);
+            graphics_system_init();
+            GameThreads::tasks_end_at_once = false;
+            GameThreads::started.clear();
+            code();
+        });
+    }
+    static constexpr Ptr<DisplayCommand> list{0x80300000};
+};
+
+TEST_F(GraphicsTasks, FirstTaskSetsThePipelineUp) {
+    threads.play([] {
+        GameThreads::tasks_end_at_once = true;
+        scheduler_create(ntsc_mode, 1);
+        graphics_system_init();
+        EXPECT_EQ(graphics_tasks_in_flight, 0u);
+        ASSERT_EQ(GameThreads::started.size(), 1u);
+
+        const OSTask& task = GameThreads::started[0];
+        EXPECT_EQ(task.type, OSTask::graphics);
+        EXPECT_EQ(task.microcode, graphics_microcodes[triangle_microcode].code);
+        EXPECT_EQ(task.microcode_data, graphics_microcodes[triangle_microcode].data);
+        EXPECT_EQ(task.data_size, 24u);
+        const Ptr<u32> words(task.data);
+        const std::vector<u32> commands{words[0], words[1], words[2], words[4]};
+        EXPECT_EQ(commands,
+                  (std::vector<u32>{0xDE000000, first_display_list.address & 0x1FFFFFFF, 0xE9000000, 0xDF000000}));
+    });
+}
+
+TEST_F(GraphicsTasks, FrameIsShownWhenItsLastTaskIsDone) {
+    play([] {
+        screen_on_next_frame();
+        const u32 first = target_frame_buffer;
+        gfx_submit(list, 80, triangle_microcode, 0x50000);
+        gfx_submit(list + 10, 16, line_microcode, ends_frame);
+        EXPECT_EQ(graphics_tasks_in_flight, 2u);
+        const u32 second = target_frame_buffer;
+        EXPECT_NE(second, first);
+
+        GameThreads::end_task(true);
+        EXPECT_EQ(graphics_tasks_in_flight, 1u);
+        GameThreads::retrace();
+        EXPECT_NE(osViGetNextFramebuffer_trelix(), first) << "half a frame";
+        EXPECT_EQ(GameThreads::vi.horizontal_start, 0u) << "the screen is still black";
+
+        GameThreads::end_task(true);
+        EXPECT_EQ(graphics_tasks_in_flight, 0u);
+        EXPECT_EQ(osViGetNextFramebuffer_trelix(), first);
+        GameThreads::retrace();
+        EXPECT_NE(GameThreads::vi.horizontal_start, 0u);
+
+        const OSTask &whole = GameThreads::started[0], &lines = GameThreads::started[1];
+        EXPECT_EQ(whole.data, list.address);
+        EXPECT_EQ(whole.data_size, 80u);
+        EXPECT_EQ(whole.flags, 5u);
+        EXPECT_EQ(lines.data, list.address + 80);
+        EXPECT_EQ(lines.microcode, graphics_microcodes[line_microcode].code);
+
+        gfx_submit(list, 8, triangle_microcode, ends_frame);
+        EXPECT_EQ(target_frame_buffer, first) << "the buffers take turns";
+        GameThreads::end_task(true);
+        EXPECT_EQ(osViGetNextFramebuffer_trelix(), second);
+
+        screen_off();
+        GameThreads::retrace();
+        EXPECT_EQ(GameThreads::vi.horizontal_start, 0u);
+    });
+}
+
+TEST_F(GraphicsTasks, TaskMayFlagTheNextOne) {
+    play([] {
+        GameThreads::tasks_end_at_once = true;
+        for (const u32 flags : {u32(next_task_flagged), 0x10000u, 0u}) gfx_submit(list, 8, 0, flags);
+        wait_while_guest_flag();
+        EXPECT_EQ(GameThreads::started[0].flags, 0u);
+        EXPECT_EQ(GameThreads::started[1].flags, 3u);
+        EXPECT_EQ(GameThreads::started[2].flags, 0u);
+    });
+}
+
+TEST_F(GraphicsTasks, FrameRoutineRunsOnEachRetrace) {
+    play([] {
+        GameThreads::retrace(2);
+        set_frame_routine(routine);
+        GameThreads::retrace(2);
+        gfx_submit(list, 8, 0, 0);
+        GameThreads::retrace();
+        EXPECT_EQ(frames, (std::vector<u32>{0, 0, 1})) << "the tasks in flight";
+        GameThreads::end_task(true);
+        set_frame_routine(null);
+        GameThreads::retrace();
+        EXPECT_EQ(frames.size(), 3u);
+    });
+}
+
+TEST_F(GraphicsTasks, RoutinesNeverShareAFrame) {
+    play([] {
+        gfx_submit(list, 8, 0, ends_frame);
+        vesperin::post_sp_event(); // nobody has heard of it yet
+        vesperin::post_dp_event();
+        EXPECT_EQ(graphics_tasks_in_flight, 1u);
+        set_frame_routine(routine);
+        EXPECT_EQ(graphics_tasks_in_flight, 0u);
+        EXPECT_EQ(frame_routine, routine);
+    });
+}
+
+TEST_F(GraphicsTasks, DrawingStartsInABufferThatIsNotShown) {
+    play([] {
+        const Local<u32, 3> buffers;
+        const auto set_up = [&](std::array<u32, 3> table) {
+            for (s32 i = 0; i < 3; ++i) buffers[i] = table[u32(i)];
+            frame_buffers_setup(buffers, 3);
+            return target_frame_buffer.value();
+        };
+        osViSwapBuffer_trelix(0x80100000);
+        EXPECT_EQ(set_up({0x80100000, 0x80200000, 0x80300000}), 0x80200000u);
+        EXPECT_EQ(set_up({0x80200000, 0x80100000, 0x80300000}), 0x80200000u);
+        EXPECT_EQ(frame_scheduler->frame_buffer_count, 3);
+        EXPECT_EQ(set_up({0x80100000, 0x80100000, 0x80100000}), 0x80100000u);
+        EXPECT_EQ(frame_scheduler->frame_buffer_count, 1) << "they are one and the same";
+        gfx_submit(list, 8, 0, 0);
+        EXPECT_EQ(GameThreads::started.size(), 1u) << "although the buffer is shown";
+    });
+}
+
+TEST_F(GraphicsTasks, WaitsForSoManyRetraces) {
+    play([] {
+        const u32 before = retrace_count;
+        wait_retraces(0);
+        EXPECT_EQ(retrace_count, before);
+        wait_retraces(7);
+        EXPECT_EQ(retrace_count, before + 7);
+        EXPECT_EQ(get_display_rate(), 60);
+    });
+}
+
+} // namespace

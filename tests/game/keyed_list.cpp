@@ -1,0 +1,76 @@
+#include "game/system/keyed_list.hpp"
+#include "tests/support/game_machine.hpp"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <optional>
+#include <random>
+
+using namespace game;
+
+struct KeyedList : testing::Test {
+    GameMachine machine;
+    KeyedList() { keyed_list_reset(); }
+
+    struct Taken {
+        s16 second_key;
+        u32 value;
+        bool operator==(const Taken&) const = default;
+    };
+    static std::optional<Taken> take(u32 owner, s16 key, s16 remove = 1) {
+        const auto second_key = GameMachine::scratch<s16>();
+        const auto value = GameMachine::scratch<u32>(8);
+        *second_key = s16(-99);
+        *value = 99u;
+        if (keyed_list_take(owner, key, second_key, remove, value)) return Taken{*second_key, *value};
+        EXPECT_TRUE(*second_key == -99 && *value == 99u) << "nothing found, nothing written";
+        return {};
+    }
+};
+
+TEST_F(KeyedList, HandsOutTheOldestFirst) {
+    EXPECT_TRUE(keyed_list_add(5, 1, 2, 100));
+    EXPECT_FALSE(keyed_list_add(5, 1, 2, 200));
+    EXPECT_TRUE(keyed_list_add(5, 1, 3, 300));
+    EXPECT_TRUE(keyed_list_add(6, 1, 2, 400));
+    EXPECT_FALSE(keyed_list_add(0, 1, 2, 500)) << "an entry without an owner counts as free";
+
+    EXPECT_EQ(take(5, 1, 0), (Taken{2, 100}));
+    EXPECT_EQ(take(5, 1), (Taken{2, 100}));
+    EXPECT_EQ(take(5, 1), (Taken{3, 300}));
+    EXPECT_EQ(take(5, 1), std::nullopt);
+    EXPECT_EQ(take(6, 2), std::nullopt);
+    EXPECT_EQ(take(6, 1), (Taken{2, 400}));
+    EXPECT_FALSE(keyed_list_unlink(keyed_entries));
+    EXPECT_EQ(keyed_list_count, 0);
+    EXPECT_TRUE(!keyed_list_head && !keyed_list_tail);
+}
+
+TEST_F(KeyedList, HoldsTwentyInAnyOrderOfUse) {
+    std::vector<std::pair<s16, u32>> model;
+    std::mt19937 random(3);
+    for (int step = 0; step < 5000; ++step) {
+        const s16 key = s16(random() % 30);
+        const auto found = std::ranges::find(model, key, &std::pair<s16, u32>::first);
+        if (random() % 2) {
+            const bool fits = found == model.end() && model.size() < 20;
+            ASSERT_EQ(keyed_list_add(1, key, 0, u32(step)), fits);
+            if (fits) model.emplace_back(key, u32(step));
+        } else {
+            const auto taken = take(1, key);
+            ASSERT_EQ(taken.has_value(), found != model.end());
+            if (!taken) continue;
+            ASSERT_EQ(taken->value, found->second);
+            model.erase(found);
+        }
+        ASSERT_EQ(keyed_list_count, s32(model.size()));
+        Ptr<KeyedEntry> entry = keyed_list_head, last;
+        for (const auto& [owned, value] : model) {
+            ASSERT_TRUE(entry && entry->key == owned && entry->previous == last);
+            last = entry;
+            entry = entry->next;
+        }
+        ASSERT_TRUE(!entry && keyed_list_tail == last);
+    }
+}

@@ -1,0 +1,223 @@
+#include "libtrelix/runtime.hpp"
+
+#include "guest/function_table.hpp"
+#include "guest/routine.hpp"
+#include "libtrelix/games.hpp"
+#include "libtrelix/mods.hpp"
+#include "libtrelix/saves.hpp"
+#include "tests/libtrelix/files.hpp"
+#include "tests/libtrelix/processes.hpp"
+#include "vesperin/messages.hpp"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <mutex>
+
+// A small game: its boot code starts an idle thread, which starts one that waits for a message for ever and one that
+// waits in a loop, and that one starts the one that plays.
+namespace game {
+using namespace guest;
+
+void test_boot();
+GUEST_ROUTINE(0x80025C00, test_boot);
+void test_idle(u32 argument);
+GUEST_ROUTINE(0x80025C10, test_idle);
+void test_play(u32 argument);
+GUEST_ROUTINE(0x80025C20, test_play);
+void test_wait(u32 argument);
+GUEST_ROUTINE(0x80025C30, test_wait);
+void test_loop(u32 argument);
+GUEST_ROUTINE(0x80025C40, test_loop);
+
+static constexpr std::span<const RoutineEntry> test_routines =
+    routines<test_boot, test_idle, test_play, test_wait, test_loop>;
+
+static constexpr Global<0x80026000, u32> greeting; // among the data that comes with the code
+static constexpr u32 greeting_value = 0x48454C4F;
+static constexpr GlobalArray<0x80200000, vesperin::OSThread, 4> threads;
+static constexpr Global<0x80201000, vesperin::GuestMessageQueue> queue;
+static constexpr Global<0x80201100, u32> message;
+
+static std::atomic<u32> playing = 0; // what the playing thread found
+static std::atomic<u32> thread_count = 0;
+
+static void start_test_thread(u32 index, u32 entry, s32 priority) {
+    vesperin::create_thread(threads + s32(index), s32(index), entry, index, 0x80301000 + index * 0x1000, priority);
+    vesperin::start_thread(threads + s32(index));
+}
+
+void test_boot() { start_test_thread(0, address_of<test_idle>, 10); }
+
+void test_idle(u32) {
+    vesperin::create_queue(queue, message, 1);
+    start_test_thread(1, address_of<test_wait>, 30);
+    start_test_thread(2, address_of<test_loop>, 5);
+    vesperin::set_thread_priority(null, 0);
+    vesperin::pause_self();
+}
+
+void test_play(u32 argument) {
+    trelix::save_write_from_rdram(greeting.address, 0, 4);
+    playing = argument == 3 ? greeting.value() : 0;
+}
+
+void test_wait(u32) { vesperin::recv_message(queue, null, vesperin::block); }
+
+void test_loop(u32) {
+    start_test_thread(3, address_of<test_play>, 20);
+    while (true) vesperin::yield_self();
+}
+
+} // namespace game
+
+using namespace trelix;
+
+static std::mutex log_mutex;
+static std::string log_text;
+static void log(const char* what) {
+    const std::lock_guard lock(log_mutex);
+    log_text += what;
+    log_text += '\n';
+}
+
+struct TestRenderer : vesperin::renderer::RendererContext {
+    TestRenderer() { log("renderer made"); }
+    ~TestRenderer() override { log("renderer destroyed"); }
+    bool is_valid() override { return true; }
+    bool update_config(const vesperin::renderer::GraphicsConfig&, const vesperin::renderer::GraphicsConfig&) override {
+        return true;
+    }
+    void set_present_mode() override {}
+    void send_display_list(const vesperin::OSTask&) override {}
+    void send_dummy_workload(u32) override {}
+    void update_screen() override {}
+    void shutdown() override { log("renderer shut down"); }
+    u32 get_display_refresh_rate() const override { return 60; }
+    float get_resolution_scale() const override { return 1; }
+};
+
+struct Runtime : testing::Test {
+    const std::filesystem::path folder = fresh_app_folder(), stored = folder / "test.game.z64";
+    static inline Bytes image;
+    static inline int window;
+
+    std::vector<FunctionEntry> functions;
+    std::vector<SectionEntry> sections;
+    Configuration configuration;
+
+    Runtime() {
+        constexpr u32 code = 0x80025C00, rom = 0x1000;
+        image.assign(0x3000, 0);
+        for (u32 i = 0; i < 4; ++i)
+            image[rom + game::greeting.address - code + i] = u8(game::greeting_value >> (24 - 8 * i));
+        platform::write_file(stored, image);
+
+        for (const guest::RoutineEntry& routine : game::test_routines)
+            functions.push_back({routine.function, routine.address - code, 16, &routine});
+        sections.push_back({rom, code, u32(image.size()) - rom, functions.data(), functions.size()});
+        set_section_tables(sections, 1, {});
+        register_game({.rom_hash = cartridge_digest(image),
+                       .display_name = "Test",
+                       .game_id = "test.game",
+                       .mod_game_id = "test",
+                       .save_type = SaveType::sram,
+                       .boot_address = code,
+                       .boot_function = game::test_routines[0].function,
+                       .thread_callback = [](u8*, trelix_context*) { ++game::thread_count; }});
+
+        configuration.renderer.create_render_context = [](vesperin::renderer::WindowHandle handle, bool) {
+            EXPECT_EQ(handle.window, &window);
+            return std::unique_ptr<vesperin::renderer::RendererContext>(new TestRenderer);
+        };
+        configuration.gfx = {.create_gfx = [] { return log("gfx made"), u64(5); },
+                             .create_window =
+                                 [](u64 data) {
+                                     log("window made");
+                                     EXPECT_EQ(data, 5u);
+                                     return vesperin::renderer::WindowHandle{&window, 1};
+                                 },
+                             .update_gfx = [](u64) {}};
+    }
+};
+
+TEST_F(Runtime, PlaysAGameAndEndsInOrder) {
+    const char* arguments[]{"program", "--game", "test"};
+    configuration.argc = 3;
+    configuration.argv = arguments;
+    configuration.gfx.update_gfx = [](u64) {
+        if (game::playing) quit();
+    };
+    start(configuration);
+
+    EXPECT_EQ(game::playing, game::greeting_value);
+    EXPECT_EQ(game::thread_count, 4u);
+    EXPECT_EQ(log_text, "gfx made\nwindow made\nrenderer made\nrenderer shut down\nrenderer destroyed\n");
+    const Bytes save = content_of(folder / "saves/test.game.bin");
+    ASSERT_EQ(save.size(), 0x8000u);
+    EXPECT_TRUE(std::equal(save.begin(), save.begin() + 4, "HELO")) << "what the game saved last isn't lost";
+    EXPECT_FALSE(content_of(folder / "mods.json").empty());
+    EXPECT_EQ(guest::memory, nullptr);
+}
+
+TEST_F(Runtime, WaitsForTheNextStartAfterABadCartridge) {
+    static std::atomic<int> messages;
+    static std::filesystem::path copy;
+    copy = stored;
+    configuration.message_box = [](const char* text) {
+        EXPECT_STREQ(text, "Error opening stored ROM! Please restart this program.");
+        ++messages;
+    };
+    configuration.gfx.update_gfx = [](u64) {
+        static int step = 0;
+        if (step == 0) {
+            platform::write_file(copy, Bytes{1, 2, 3});
+            start_game("test.game", "");
+            step = 1;
+        } else if (step == 1 && messages == 1) {
+            EXPECT_FALSE(is_game_started());
+            EXPECT_EQ(game::thread_count, 0u);
+            platform::write_file(copy, image);
+            start_game("test.game", "");
+            step = 2;
+        } else if (game::playing) {
+            quit();
+        }
+    };
+    start(configuration);
+    EXPECT_EQ(game::playing, game::greeting_value);
+    EXPECT_EQ(messages, 1);
+}
+
+TEST_F(Runtime, EndsWithoutAGame) {
+    configuration.gfx.update_gfx = [](u64) { quit(); };
+    start(configuration);
+    EXPECT_THROW(get_current_game_id(), std::bad_optional_access);
+}
+
+TEST_F(Runtime, EndsWhileItReportsABadCartridge) {
+    static std::filesystem::path copy;
+    copy = stored;
+    configuration.message_box = [](const char*) { quit(); };
+    configuration.gfx.update_gfx = [](u64) {
+        if (is_game_started()) return;
+        platform::write_file(copy, Bytes{1, 2, 3});
+        start_game("test.game", "");
+    };
+    start(configuration);
+    EXPECT_EQ(game::thread_count, 0u);
+}
+
+TEST_F(Runtime, EndsAtAnyMoment) {
+    static int updates;
+    configuration.gfx.update_gfx = [](u64) {
+        if (!is_game_started()) start_game("test.game", "");
+        if (updates-- == 0) quit();
+    };
+    for (int moment = 0; moment < 16; moment += 2)
+        in_fresh_process([&] {
+            updates = moment;
+            start(configuration);
+            EXPECT_EQ(guest::memory, nullptr);
+        });
+}

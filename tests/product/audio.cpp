@@ -1,0 +1,149 @@
+#include "product/audio.hpp"
+
+#include "tests/product/files.hpp"
+#include "tests/support/guest_machine.hpp"
+#include "vesperin/callbacks.hpp"
+#include "vesperin/os_routines.hpp"
+
+#include <SDL.h>
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <gtest/gtest.h>
+#include <numbers>
+#include <thread>
+#include <vector>
+
+using namespace kestrun;
+
+static constexpr guest::GlobalArray<0x80200000, s16, 0x10000> buffer;
+
+TEST(Audio, QueuesWholeFramesAndTellsHowMuchWaits) {
+    GuestMachine machine;
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    testing::internal::CaptureStderr();
+    set_frequency(32000);
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("[audio] SDL_OpenAudioDevice failed: "));
+    queue_samples(buffer, 1472);
+    EXPECT_EQ(get_frames_remaining(), 0u) << "dropped without a device";
+    EXPECT_EQ(get_audio_status(), 0u);
+
+    init_audio();
+    set_frequency(32000);
+    pause_audio(); // so that the queue stands still
+    const struct {
+        u32 samples, remaining, status;
+    } buffers[] = {
+        {1472, 736, 0}, {1, 736, 0}, {1470, 1471, 0x80000000}, {1473, 2207, 0x80000000}, {4000, 4207, 0x80000000}};
+    for (const auto& [samples, remaining, status] : buffers) {
+        queue_samples(buffer, samples);
+        EXPECT_EQ(get_frames_remaining(), remaining) << samples;
+        EXPECT_EQ(get_audio_status(), status) << samples;
+    }
+    set_frequency(32000);
+    EXPECT_EQ(get_frames_remaining(), 4207u) << "the same rate changes nothing";
+    set_frequency(44100);
+    EXPECT_EQ(get_frames_remaining(), 0u);
+    SDL_Quit();
+}
+
+struct Frame {
+    s16 left, right;
+};
+
+// By the time from the first to the last rising zero crossing.
+static double pitch(const std::vector<Frame>& frames, s16 Frame::*channel, u32 rate) {
+    double first = 0, last = 0;
+    int crossings = 0;
+    for (size_t i = 1; i < frames.size(); ++i) {
+        const double before = frames[i - 1].*channel, after = frames[i].*channel;
+        if (before >= 0 || after < 0) continue;
+        last = double(i) - after / (after - before);
+        if (crossings++ == 0) first = last;
+    }
+    return (crossings - 1) * rate / (last - first);
+}
+
+static int largest_step(const std::vector<Frame>& frames, s16 Frame::*channel) {
+    int largest = 0;
+    for (size_t i = 1; i < frames.size(); ++i)
+        largest = std::max(largest, std::abs(frames[i].*channel - frames[i - 1].*channel));
+    return largest;
+}
+
+TEST(Audio, ASineComesOutCleanWhileTheMachineIsBusy) {
+    constexpr u32 rate = 32000, buffer_frames = 736, buffers = 20;
+    constexpr double left_pitch = 440, right_pitch = 1234, volume = 12000;
+
+    GuestMachine machine;
+    vesperin::Callbacks callbacks;
+    callbacks.audio = {queue_samples, get_frames_remaining, set_frequency};
+    vesperin::set_callbacks(callbacks);
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", "sound", 1);
+    setenv("SDL_DISKAUDIODELAY", "50", 1); // ms for each device buffer: slow, so that only a real fault starves it
+    init_audio();
+    game::osAiSetFrequency_trelix(rate);
+
+    std::atomic<bool> done = false;
+    std::vector<std::jthread> others;
+    for (u32 i = 0; i < std::thread::hardware_concurrency(); ++i)
+        others.emplace_back([&] {
+            while (!done) {
+            }
+        });
+
+    // As the game's sound manager does it: a buffer whenever fewer than two are waiting.
+    u32 most_waiting = 0, least_waiting = ~0u, time = 0;
+    for (u32 n = 0; n < buffers;) {
+        if (get_audio_status() != 0) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            continue;
+        }
+        if (n > 2) least_waiting = std::min(least_waiting, get_frames_remaining());
+        const guest::Ptr<s16> samples = buffer + s32(n++ % 3 * 2 * buffer_frames);
+        for (u32 i = 0; i < buffer_frames; ++i, ++time) {
+            samples[s32(2 * i)] = s16(volume * std::sin(2 * std::numbers::pi * left_pitch * time / rate));
+            samples[s32(2 * i + 1)] = s16(volume * std::cos(2 * std::numbers::pi * right_pitch * time / rate));
+        }
+        game::osAiSetNextBuffer_trelix(samples, buffer_frames * sizeof(Frame));
+        most_waiting = std::max(most_waiting, get_frames_remaining());
+    }
+    while (get_frames_remaining() != 0) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    done = true;
+    SDL_Quit(); // writes the file out
+
+    const std::string bytes = read_text_file("sound");
+    std::vector<Frame> frames(bytes.size() / sizeof(Frame));
+    std::memcpy(frames.data(), bytes.data(), frames.size() * sizeof(Frame));
+    const auto is_sound = [](const Frame& frame) { return frame.left != 0 || frame.right != 0; };
+    frames.erase(frames.begin(), std::ranges::find_if(frames, is_sound));
+    while (!frames.empty() && !is_sound(frames.back())) frames.pop_back();
+
+    EXPECT_EQ(frames.size(), buffers * buffer_frames);
+    EXPECT_NEAR(pitch(frames, &Frame::left, rate), left_pitch, 0.5);
+    EXPECT_NEAR(pitch(frames, &Frame::right, rate), right_pitch, 0.5);
+    EXPECT_LE(largest_step(frames, &Frame::left), 2 * std::numbers::pi * left_pitch / rate * volume + 2);
+    EXPECT_LE(largest_step(frames, &Frame::right), 2 * std::numbers::pi * right_pitch / rate * volume + 2);
+    EXPECT_GT(least_waiting, 0u);
+    EXPECT_LE(most_waiting, 3 * buffer_frames);
+}
+
+TEST(Audio, TheDeviceMayChangeWhileTheGamePlays) {
+    GuestMachine machine;
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    init_audio();
+    set_frequency(48000);
+    std::atomic<bool> done = false;
+    std::thread game([&] {
+        while (!done)
+            if (get_audio_status() == 0) queue_samples(buffer, 1472);
+    });
+    for (const u32 rate : {32000, 48000, 22050, 48000, 32000, 48000}) set_frequency(rate);
+    pause_audio();
+    while (get_frames_remaining() == 0) std::this_thread::yield(); // the last device gets its sound as well
+    done = true;
+    game.join();
+    SDL_Quit();
+}

@@ -1,0 +1,354 @@
+#include "product/input.hpp"
+
+#include "libtrelix/runtime.hpp"
+#include "product/controls.hpp"
+#include "product/ui/menus.hpp"
+
+#include <SDL.h>
+#include <atomic>
+#include <gtest/gtest.h>
+#include <thread>
+#include <vector>
+
+using namespace kestrun;
+
+// A controller that exists only for SDL, whose buttons and sticks a test moves.
+class VirtualController {
+public:
+    explicit VirtualController(float* rumble = nullptr) {
+        SDL_VirtualJoystickDesc description{};
+        description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
+        description.type = SDL_JOYSTICK_TYPE_GAMECONTROLLER;
+        description.naxes = SDL_CONTROLLER_AXIS_MAX;
+        description.nbuttons = SDL_CONTROLLER_BUTTON_MAX;
+        description.userdata = rumble;
+        description.Rumble = [](void* place, u16 low, u16 high) {
+            if (place) *static_cast<float*>(place) = float(low + high) / 2;
+            return 0;
+        };
+        const int index = SDL_JoystickAttachVirtualEx(&description);
+        id = SDL_JoystickGetDeviceInstanceID(index);
+        joystick = SDL_JoystickOpen(index);
+        release();
+    }
+    VirtualController(const VirtualController&) = delete;
+    ~VirtualController() { unplug(); }
+
+    void unplug() {
+        if (!joystick) return;
+        SDL_JoystickClose(std::exchange(joystick, nullptr));
+        for (int index = 0; index < SDL_NumJoysticks(); ++index)
+            if (SDL_JoystickGetDeviceInstanceID(index) == id) SDL_JoystickDetachVirtual(index);
+    }
+    void press(u32 buttons) {
+        for (int button = 0; button < SDL_CONTROLLER_BUTTON_MAX; ++button)
+            SDL_JoystickSetVirtualButton(joystick, button, buttons >> button & 1);
+        push(SDL_CONTROLLER_AXIS_TRIGGERLEFT, buttons & controller::left_trigger ? 32767 : -32768);
+        push(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, buttons & controller::right_trigger ? 32767 : -32768);
+    }
+    void push(SDL_GameControllerAxis axis, s16 value) { SDL_JoystickSetVirtualAxis(joystick, axis, value); }
+    void push_sticks(float left_x, float left_y, float right_x = 0, float right_y = 0) {
+        const float values[] = {left_x, -left_y, right_x, -right_y};
+        for (int axis = 0; axis < 4; ++axis) push(SDL_GameControllerAxis(axis), s16(32767 * values[axis]));
+    }
+    void release() {
+        press(0);
+        push_sticks(0, 0);
+    }
+
+private:
+    SDL_JoystickID id;
+    SDL_Joystick* joystick;
+};
+
+struct Pad {
+    u16 buttons;
+    float x, y;
+    friend bool operator==(const Pad&, const Pad&) = default;
+    friend std::ostream& operator<<(std::ostream& out, const Pad& pad) {
+        return out << std::hex << pad.buttons << std::dec << ' ' << pad.x << ' ' << pad.y;
+    }
+};
+
+class Input : public testing::Test {
+protected:
+    Input() {
+        trelix::set_app_folder(std::filesystem::current_path());
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, "dummy");
+        if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) throw std::runtime_error(SDL_GetError());
+    }
+
+    static void pump_events() {
+        SDL_Event event;
+        while (SDL_PollEvent(&event)) handle_controller_event(event);
+    }
+
+    static Pad read(u32 pad = 0) {
+        pump_events();
+        poll_input();
+        Pad result{};
+        EXPECT_TRUE(get_input(pad, result.buttons, result.x, result.y));
+        return result;
+    }
+
+    // SDL keeps the keys in an array that it hands out for reading; only real key presses change it.
+    static void hold(std::initializer_list<SDL_Scancode> keys) {
+        u8* const pressed = const_cast<u8*>(SDL_GetKeyboardState(nullptr));
+        std::fill_n(pressed, SDL_NUM_SCANCODES, 0);
+        for (const SDL_Scancode key : keys) pressed[key] = 1;
+    }
+};
+
+TEST_F(Input, KeyboardIsTheFirstPad) {
+    const struct {
+        std::initializer_list<SDL_Scancode> keys;
+        Pad pad;
+    } cases[] = {
+        {{SDL_SCANCODE_F}, {0x8000, 0, 0}},
+        {{SDL_SCANCODE_R}, {0x4000, 0, 0}},
+        {{SDL_SCANCODE_SPACE}, {0x2000, 0, 0}},
+        {{SDL_SCANCODE_RETURN}, {0x1000, 0, 0}},
+        {{SDL_SCANCODE_UP}, {0x0800, 0, 0}},
+        {{SDL_SCANCODE_DOWN}, {0x0400, 0, 0}},
+        {{SDL_SCANCODE_LEFT}, {0x0200, 0, 0}},
+        {{SDL_SCANCODE_RIGHT}, {0x0100, 0, 0}},
+        {{SDL_SCANCODE_Q}, {0x0020, 0, 0}},
+        {{SDL_SCANCODE_E}, {0x0010, 0, 0}},
+        {{SDL_SCANCODE_Y}, {0x0008, 0, 0}},
+        {{SDL_SCANCODE_G}, {0x0004, 0, 0}},
+        {{SDL_SCANCODE_T}, {0x0002, 0, 0}},
+        {{SDL_SCANCODE_H}, {0x0001, 0, 0}},
+        {{SDL_SCANCODE_A, SDL_SCANCODE_W}, {0, -1, 1}},
+        {{SDL_SCANCODE_D, SDL_SCANCODE_S}, {0, 1, -1}},
+        {{SDL_SCANCODE_A, SDL_SCANCODE_D, SDL_SCANCODE_W, SDL_SCANCODE_S}, {0, 0, 0}},
+    };
+    for (const auto& [keys, pad] : cases) {
+        hold(keys);
+        EXPECT_EQ(read(), pad) << SDL_GetScancodeName(*keys.begin());
+        EXPECT_EQ(read_pad_state(0).direct_buttons, pad.buttons);
+        EXPECT_EQ(read(1), Pad{});
+    }
+}
+
+TEST_F(Input, LayoutsBindTheController) {
+    ButtonLayout custom = make_preset_controls(ControlsPreset::PS2);
+    custom.actions[u32(BindableButton::x)] = GameAction::B;
+    custom.actions[u32(BindableButton::b)] = GameAction::CDown;
+    custom.actions[u32(BindableButton::start)] = GameAction::L;
+    custom.right_stick = RightStick::None;
+    ButtonLayout as_play = custom;
+    as_play.game_menus = GameMenus::AsPlay;
+    // As in the columns below.
+    const ControlsSettings layouts[] = {{ControlsPreset::PS2, {}},
+                                        {ControlsPreset::N64, {}},
+                                        {ControlsPreset::Custom, custom},
+                                        {ControlsPreset::Custom, as_play}};
+
+    using namespace controller;
+    const struct {
+        const char* name;
+        u32 buttons;
+        float right_x, right_y;
+        std::array<u16, 4> in_play, in_menus;
+    } cases[] = {
+        {"a", a, 0, 0, {0x4000, 0x8000, 0x4000, 0x4000}, {0x8000, 0x8000, 0x8000, 0x4000}},
+        {"b", b, 0, 0, {0x0008, 0x0004, 0x0004, 0x0004}, {0x4000, 0x0004, 0x4000, 0x0004}},
+        {"x", x, 0, 0, {0x8000, 0x4000, 0x4000, 0x4000}, {0x0000, 0x4000, 0x0000, 0x4000}},
+        {"y", y, 0, 0, {0x0004, 0x0002, 0x0004, 0x0004}, {0x0004, 0x0002, 0x0004, 0x0004}},
+        {"lb", left_shoulder, 0, 0, {0x2000, 0x0020, 0x2000, 0x2000}, {0x2000, 0x0020, 0x2000, 0x2000}},
+        {"rb", right_shoulder, 0, 0, {0x0010, 0x0010, 0x0010, 0x0010}, {0x0010, 0x0010, 0x0010, 0x0010}},
+        {"lt", left_trigger, 0, 0, {0x0002, 0x2000, 0x0002, 0x0002}, {0x0002, 0x2000, 0x0002, 0x0002}},
+        {"rt", right_trigger, 0, 0, {0x0001, 0x0010, 0x0001, 0x0001}, {0x0001, 0x0010, 0x0001, 0x0001}},
+        {"start", start, 0, 0, {0x1000, 0x1000, 0x0020, 0x0020}, {0x1000, 0x1000, 0x0020, 0x0020}},
+        {"l3, r3", left_stick | right_stick, 0, 0, {}, {}},
+        {"up, right", dpad_up | dpad_right, 0, 0, {0x0900, 0x0900, 0x0900, 0x0900}, {0x0900, 0x0900, 0x0900, 0x0900}},
+        {"down, left", dpad_down | dpad_left, 0, 0, {0x0600, 0x0600, 0x0600, 0x0600}, {0x0600, 0x0600, 0x0600, 0x0600}},
+        {"stick right, down", 0, 0.8f, -0.8f, {0x0001, 0x0005, 0, 0}, {0x0001, 0x0005, 0, 0}},
+        {"stick left, up", 0, -0.8f, 0.8f, {0x0002, 0x000A, 0, 0}, {0x0002, 0x000A, 0, 0}},
+        {"stick a little", 0, 0.5f, -0.5f, {}, {}},
+    };
+    VirtualController pad;
+    for (u32 layout = 0; layout < 4; ++layout) {
+        set_controls_settings(layouts[layout]);
+        for (const auto& c : cases) {
+            SCOPED_TRACE(testing::Message() << c.name << ", layout " << layout);
+            pad.press(c.buttons);
+            pad.push_sticks(0, 0, c.right_x, c.right_y);
+            set_in_play(true);
+            EXPECT_EQ(read().buttons, c.in_play[layout]);
+            set_in_play(false);
+            EXPECT_EQ(read().buttons, c.in_menus[layout]);
+            EXPECT_EQ(read_pad_state(0).raw_buttons, c.buttons);
+        }
+    }
+}
+
+TEST_F(Input, SticksAreMeasuredAndMerged) {
+    const struct {
+        s16 raw;
+        float value;
+    } axes[] = {{0, 0}, {4800, 0}, {-4900, 0}, {32767, 1}, {-32768, -1}, {16384, 0.41178f}, {-16384, -0.41178f}};
+    VirtualController pad;
+    for (const auto& [raw, value] : axes) {
+        pad.push(SDL_CONTROLLER_AXIS_LEFTX, raw);
+        pad.push(SDL_CONTROLLER_AXIS_LEFTY, raw);
+        const Pad state = read();
+        EXPECT_NEAR(state.x, value, 1e-5) << raw;
+        EXPECT_NEAR(state.y, -value, 1e-5) << raw;
+    }
+
+    hold({SDL_SCANCODE_A, SDL_SCANCODE_F});
+    pad.push_sticks(0.3f, 0.4f);
+    pad.press(controller::start);
+    EXPECT_EQ(read(), (Pad{0x9000, -1, 0}));
+    pad.push_sticks(-0.8f, 0.7f);
+    EXPECT_GT(read().y, 0.5f) << "the stick that is pushed further moves both ways";
+}
+
+TEST_F(Input, TheCameraFollowsTheRightStick) {
+    set_controls_settings({}); // PS2
+    VirtualController pad;
+    pad.push_sticks(0, 0, 1, 0);
+    EXPECT_EQ(read().buttons, 0x0001);
+    EXPECT_EQ(get_look_axis(0, true), 1);
+    EXPECT_EQ(get_look_axis(0, false), 1);
+    EXPECT_EQ(read().buttons, 0x0002) << "under the other camera option C-left looks right";
+    pad.press(controller::left_trigger);
+    read();
+    EXPECT_EQ(get_look_axis(0, true), 0) << "a look button goes before the stick";
+    EXPECT_EQ(get_look_axis(4, true), 0);
+
+    const auto presses = [&](u32 buttons) {
+        pad.press(buttons);
+        read();
+        return take_camera_reset_press(0) + take_camera_reset_press(0);
+    };
+    const u32 reset = controller::right_stick;
+    EXPECT_EQ(presses(reset), 0) << "not in play";
+    set_in_play(true);
+    EXPECT_EQ(presses(reset), 0) << "held since before play";
+    EXPECT_EQ(presses(0), 0);
+    EXPECT_EQ(presses(reset), 1);
+    EXPECT_EQ(presses(reset), 0) << "still held";
+    EXPECT_EQ(presses(0), 0);
+    menu_open = true;
+    EXPECT_EQ(presses(reset), 0) << "meant for the menu";
+    menu_open = false;
+    EXPECT_EQ(presses(0), 0);
+    set_pad_override(0, 0, 0, 0);
+    EXPECT_EQ(presses(reset), 0) << "a mod holds the pad";
+}
+
+TEST_F(Input, AnOpenMenuKeepsInputFromTheGameUntilEverythingIsReleased) {
+    set_controls_settings({});
+    VirtualController first, second;
+    hold({SDL_SCANCODE_F});
+    EXPECT_EQ(read().buttons, 0x8000);
+    menu_open = true;
+    EXPECT_EQ(read(), Pad{});
+    menu_open = false;
+    EXPECT_EQ(read(), Pad{}) << "still held";
+    second.push_sticks(0, 1);
+    hold({});
+    EXPECT_EQ(read(), Pad{}) << "another pad's stick is held";
+    second.release();
+    EXPECT_EQ(read(), Pad{}) << "the poll that sees the release";
+    hold({SDL_SCANCODE_F});
+    EXPECT_EQ(read().buttons, 0x8000);
+}
+
+TEST_F(Input, ControllersComeAndGo) {
+    set_controls_settings({});
+    const auto connected = [] {
+        u32 pads = 0;
+        for (u32 pad = 0; pad < 6; ++pad)
+            pads |= u32(get_connected_device_info(pad).device == vesperin::Device::controller) << pad;
+        return pads;
+    };
+    read();
+    EXPECT_EQ(connected(), 0b0001u) << "the keyboard";
+
+    VirtualController first, second, third;
+    second.press(controller::start);
+    EXPECT_EQ(read(1).buttons, 0x1000);
+    EXPECT_EQ(connected(), 0b0111u);
+    second.unplug();
+    EXPECT_EQ(read(1), Pad{}) << "nothing stays pressed";
+    EXPECT_EQ(connected(), 0b0101u);
+
+    VirtualController fourth, fifth, sixth;
+    fourth.press(controller::start);
+    sixth.press(controller::start);
+    EXPECT_EQ(read(1).buttons, 0x1000) << "the free place is taken first";
+    EXPECT_EQ(connected(), 0b1111u);
+    first.unplug();
+    EXPECT_EQ(read(0), Pad{});
+    EXPECT_EQ(read(1).buttons, 0x1000) << "the others keep their pads";
+}
+
+TEST_F(Input, MotorsRunForASecondUnlessTheGameAsksAgain) {
+    float first_motors = 0, second_motors = 0;
+    VirtualController first(&first_motors), second(&second_motors);
+    read();
+    for (const u32 pad : {0, 1, 2, 7}) set_rumble(pad, true);
+    EXPECT_EQ(first_motors, 0xC000);
+    set_rumble(0, false);
+    EXPECT_EQ(first_motors, 0);
+    EXPECT_EQ(second_motors, 0xC000);
+
+    const u32 start = SDL_GetTicks();
+    while (second_motors != 0 && SDL_GetTicks() < start + 5000) read();
+    EXPECT_EQ(second_motors, 0);
+    EXPECT_GT(SDL_GetTicks() - start, 900u);
+}
+
+TEST_F(Input, ModsReadAndOverridePads) {
+    set_controls_settings({});
+    VirtualController first, second;
+    hold({SDL_SCANCODE_F});
+    first.press(controller::y);
+    first.push_sticks(1, 0, 0, 1);
+    read();
+    const PadReport report = read_pad_state(0);
+    EXPECT_EQ(report.raw_buttons, controller::y);
+    EXPECT_EQ(report.direct_buttons, 0x8000u);
+    EXPECT_EQ((std::array{report.stick_x, report.stick_y, report.right_x, report.right_y}),
+              (std::array{1.f, 0.f, 0.f, 1.f}));
+    EXPECT_EQ(read_pad_state(4).raw_buttons, 0u);
+
+    second.press(controller::start);
+    set_pad_override(1, 0x8001, -1, 0.5f);
+    EXPECT_EQ(read(1), (Pad{0x1000, 0, 0}));
+    set_in_play(true);
+    EXPECT_EQ(read(1), (Pad{0x8001, -1, 0.5f}));
+    set_in_play(false);
+    EXPECT_EQ(read(1), (Pad{0x1000, 0, 0}));
+
+    Pad untouched{0x1234, 2, 3};
+    EXPECT_FALSE(get_input(4, untouched.buttons, untouched.x, untouched.y));
+    EXPECT_EQ(untouched, (Pad{0x1234, 2, 3}));
+}
+
+TEST_F(Input, ControllersMayGoWhileTheGamePolls) {
+    set_controls_settings({});
+    std::atomic<bool> done = false;
+    std::thread game([&] {
+        while (!done) {
+            poll_input();
+            Pad pad;
+            for (u32 number = 0; number < pad_count; ++number) {
+                get_input(number, pad.buttons, pad.x, pad.y);
+                set_rumble(number, pad.buttons != 0);
+            }
+        }
+        SDL_TLSCleanup(); // what SDL keeps for threads that aren't its own
+    });
+    for (u32 round = 0; round < 200; ++round) {
+        VirtualController first, second;
+        second.press(controller::start);
+        pump_events();
+    }
+    done = true;
+    game.join();
+    EXPECT_EQ(read(1), Pad{});
+}

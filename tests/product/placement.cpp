@@ -1,0 +1,147 @@
+#include "game/graphics/display_list.hpp"
+#include "game/hooks.hpp"
+#include "game/pending.hpp"
+#include "libtrelix/runtime.hpp"
+#include "product/display.hpp"
+#include "product/game_hooks.hpp"
+#include "product/input.hpp"
+#include "tests/support/game_machine.hpp"
+
+#include <gtest/gtest.h>
+
+using namespace kestrun;
+using namespace game;
+
+using Words = std::vector<std::array<u32, 2>>;
+
+struct HudPlacement : testing::Test {
+    GameMachine machine;
+    const Ptr<DisplayCommand> list = GameMachine::scratch<DisplayCommand>();
+
+    HudPlacement() {
+        trelix::set_app_folder(std::filesystem::current_path());
+        install_game_hooks();
+        main_gfx_pointer = list;
+    }
+    Words drawn() {
+        Words words;
+        for (Ptr<DisplayCommand> at = list; at < main_gfx_pointer.value(); ++at) {
+            const DisplayCommand command = *at;
+            words.push_back({command.w0, command.w1});
+        }
+        main_gfx_pointer = list;
+        return words;
+    }
+    static void set_camera_mode(s16 mode) {
+        cameras[0] = GameMachine::scratch<CameraRecord>(0x1000);
+        cameras[0]->mode = mode;
+    }
+};
+
+static const Words begin{{0xE0554C56, 0x10000064}, {0x64000017, 0}, {0x64000005, 0x01000000}, {0, 0x000003C0}},
+    to_left{{0x64000006, 0}, {0x00130000, 0x00130000}}, to_right{{0x64000006, 0x00400400}, {0xFAED0000, 0xFAED0000}},
+    to_middle{{0x64000006, 0x00800800}, {0, 0}}, end{{0x64000018, 0}, {0xE0554C56, 0x20000000}};
+
+static Words operator+(Words words, const Words& more) {
+    words.insert(words.end(), more.begin(), more.end());
+    return words;
+}
+
+TEST_F(HudPlacement, SendsElementsToTheEdgesOfAWidePicture) {
+    const auto draw = [&](std::initializer_list<s32> elements) {
+        hooks.hud_begin_draw();
+        for (const s32 element : elements) hooks.hud_set_element(element);
+        hooks.hud_end_draw();
+        return drawn();
+    };
+    EXPECT_EQ(draw({0, 1, 2, 3, 4}), Words());
+    set_display_settings({.widescreen = true});
+    EXPECT_EQ(draw({0, 1, 2, 3, 4}), begin + to_right + to_left + to_right + to_left + to_middle + end);
+    EXPECT_EQ(draw({5, 6, 7, 8}), begin + end);
+    EXPECT_EQ(draw({0, 5}), begin + to_right + to_middle + end);
+}
+
+TEST_F(HudPlacement, SendsTheHalvesOfAGunSightApart) {
+    set_display_settings({.widescreen = true});
+    const struct {
+        s16 mode;
+        s32 x;
+        Words words;
+    } cases[] = {{6, 159, to_left + to_middle},
+                 {6, 160, to_right + to_middle},
+                 {8, 56, to_left + to_middle},
+                 {9, 56, {}},
+                 {0, 234, {}}};
+    for (const auto& [mode, x, words] : cases) {
+        set_camera_mode(mode);
+        hooks.hud_begin_draw();
+        hooks.hud_set_aim_element(x);
+        hooks.hud_end_draw();
+        EXPECT_EQ(drawn(), begin + words + end) << mode << ' ' << x;
+    }
+}
+
+TEST_F(HudPlacement, LogsWhatElementsCover) {
+    setenv("KESTRUN_HUDLOG", "1", 1);
+    const auto texture_rectangle = [](u32 left, u32 top, u32 right, u32 bottom) {
+        append(main_gfx_pointer, {{0xE4000000 | right << 14 | bottom << 2, left << 14 | top << 2}, {0xF1000000, 0}});
+    };
+    const auto draw = [&] {
+        testing::internal::CaptureStderr();
+        hooks.hud_begin_draw();
+        texture_rectangle(0, 0, 320, 240); // before any element
+        hooks.hud_set_element(0);
+        texture_rectangle(212, 214, 300, 220);
+        append(main_gfx_pointer, {gfx::fill_rectangle(200, 216, 290, 230), {0xF1000000, 0}});
+        hooks.hud_set_element(1);
+        append(main_gfx_pointer, {gfx::pipe_sync()});
+        hooks.hud_set_aim_element(56);
+        append(main_gfx_pointer, {gfx::fill_rectangle(56, 48, 86, 50)});
+        hooks.hud_end_draw();
+        return testing::internal::GetCapturedStderr();
+    };
+    set_camera_mode(6);
+    EXPECT_EQ(draw(), "[hud] camera mode 6\n"
+                      "[hud] life: 2 rects (200,214)-(300,230)\n"
+                      "[hud] line: 1 rects (56,48)-(86,50)\n");
+    set_camera_mode(8);
+    EXPECT_EQ(draw(), "[hud] camera mode 8\n") << "elements at most once a second";
+}
+
+// The stick is held by a script, which is read once.
+struct RightStickLook : HudPlacement, testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(, RightStickLook, testing::Values("rr", "rl"),
+                         [](const auto& stick) { return std::string(stick.param); });
+
+TEST_P(RightStickLook, TurnsTheCamera) {
+    const Ptr<CameraRecord> camera = GameMachine::scratch<CameraRecord>(0x1000);
+    EXPECT_FALSE(hooks.apply_right_stick_look(camera, false, 0.02f)) << "nobody touches the stick";
+
+    setenv("KESTRUN_AUTOPRESS", (std::string(GetParam()) + "@0+1000").c_str(), 1);
+    poll_input();
+    const float away = GetParam() == std::string("rr") ? -1 : 1;
+    const struct {
+        float before;
+        u16 flags;
+        float after;
+        u16 flags_after;
+        bool turned = true;
+    } cases[] = {
+        {0, 0, 0.0112735f, 0x1001},
+        {0.1f, 0x0200, 0.1112735f, 0x1201},
+        {0.11f, 0, 0.1012735f, 0},
+        {-0.11f, 0, -0.1012735f, 0},
+        {0.05f, 0x0004, 0.05f, 0x0004, false},
+        {0.05f, 0x2000, 0.05f, 0x2000, false},
+        {0.05f, 0x8000, 0.05f, 0x8000, false},
+    };
+    for (const auto& [before, flags, after, flags_after, turned] : cases) {
+        camera->look_offset = away * before;
+        camera->flags = flags;
+        EXPECT_EQ(hooks.apply_right_stick_look(camera, true, 0.02f), turned);
+        EXPECT_NEAR(away * camera->look_offset, after, 1e-6) << before;
+        EXPECT_EQ(camera->flags, flags_after);
+    }
+    camera->view = 4;
+    EXPECT_FALSE(hooks.apply_right_stick_look(camera, true, 0.02f)) << "no such pad";
+}

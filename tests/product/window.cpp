@@ -1,0 +1,182 @@
+#include "product/window.hpp"
+
+#include "libtrelix/mods.hpp"
+#include "libtrelix/runtime.hpp"
+#include "product/display.hpp"
+#include "product/ui/menus.hpp"
+#include "tests/product/own_program.hpp"
+
+#include <SDL.h>
+
+#include <chrono>
+#include <csignal>
+#include <functional>
+#include <sstream>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+using namespace kestrun;
+
+// --- events, without a screen ----------------------------------------------------------------------------------------
+
+class EventPump : public testing::Test {
+protected:
+    EventPump() {
+        setenv("SDL_VIDEODRIVER", "dummy", 1);
+        setenv("SDL_AUDIODRIVER", "dummy", 1);
+        trelix::set_app_folder(std::filesystem::current_path());
+        create_gfx();
+    }
+    ~EventPump() override { SDL_Quit(); }
+};
+
+TEST_F(EventPump, TwoKeysSwitchFullScreen) {
+    const struct {
+        const char* name;
+        SDL_Scancode key;
+        int held;
+        bool repeated, taken_by_menu, switches;
+    } cases[]{
+        {"F11", SDL_SCANCODE_F11, KMOD_NONE, false, false, true},
+        {"F11 kept down", SDL_SCANCODE_F11, KMOD_NONE, true, false, false},
+        {"F11 in a menu", SDL_SCANCODE_F11, KMOD_NONE, false, true, false},
+        {"left Alt and Return", SDL_SCANCODE_RETURN, KMOD_LALT, false, false, true},
+        {"right Alt, Num Lock and Return", SDL_SCANCODE_RETURN, KMOD_RALT | KMOD_NUM, false, false, true},
+        {"Return", SDL_SCANCODE_RETURN, KMOD_NUM, false, false, false},
+        {"Alt and F4", SDL_SCANCODE_F4, KMOD_LALT, false, false, false},
+    };
+    for (const auto& [name, key, held, repeated, taken_by_menu, switches] : cases) {
+        if (taken_by_menu) menu_handle_key_event = [](const SDL_Event& event) { return event.type == SDL_KEYDOWN; };
+        else menu_handle_key_event = [](const SDL_Event&) { return false; };
+        const WindowMode before = get_display_settings().window_mode;
+        SDL_Event event{};
+        event.type = SDL_KEYDOWN;
+        event.key.repeat = repeated;
+        event.key.keysym.scancode = key;
+        event.key.keysym.mod = Uint16(held);
+        SDL_PushEvent(&event);
+        update_gfx(0);
+        EXPECT_EQ(get_display_settings().window_mode != before, switches) << name;
+    }
+}
+
+TEST_F(EventPump, TheFirstPassStartsTheGame) {
+    EXPECT_FALSE(trelix::is_game_started());
+    update_gfx(0);
+    EXPECT_TRUE(trelix::is_game_started());
+    EXPECT_EQ(trelix::get_current_game_id(), "kestrun.us");
+}
+
+TEST_F(EventPump, ClosingTheWindowWritesWhatIsPending) {
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    EXPECT_EXIT(
+        {
+            update_gfx(0);
+            trelix::set_game_mode("arena");
+            SDL_Event event{};
+            event.type = SDL_QUIT;
+            SDL_PushEvent(&event);
+            update_gfx(0);
+        },
+        testing::ExitedWithCode(0), "^$");
+    EXPECT_NE(read_text_file("mods.json").find("arena"), std::string::npos);
+}
+
+// --- the real program on a screen ------------------------------------------------------------------------------------
+
+static pid_t start(const std::string& command) {
+    const pid_t process = fork();
+    if (process != 0) return process;
+    execl("/bin/sh", "sh", "-c", command.c_str(), nullptr);
+    _exit(127);
+}
+
+static int wait_for_end(pid_t process) {
+    int status;
+    waitpid(process, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+}
+
+/// The first line that a command prints.
+static std::string ask(const char* command) {
+    std::string quietly = "exec 2>/dev/null; ";
+    std::istringstream output(run_command(quietly += command).output);
+    std::string line;
+    std::getline(output, line);
+    return line;
+}
+
+/// Asks until the answer is good, or has had the time to become it.
+static std::string ask_until(const std::function<bool(const std::string& answer)>& good, const char* command) {
+    std::string answer;
+    for (int tries = 0; tries < 100 && !good(answer = ask(command)); ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    return answer;
+}
+
+static bool something(const std::string& answer) { return !answer.empty(); }
+
+class Window : public testing::Test {
+protected:
+    /// Makes a screen of its own, with a window manager.
+    Window() {
+        prepare_own_program();
+        std::filesystem::copy_file(KESTRUN_SAMPLE_CARTRIDGE, "program/sample.z64");
+
+        server = start("exec Xvfb -displayfd 3 -screen 0 1600x1200x24 -nolisten tcp 3>screen 2>/dev/null");
+        setenv("DISPLAY", ask_until(something, "sed s/^/:/ screen").c_str(), 1);
+        setenv("SDL_VIDEODRIVER", "x11", 1);
+        manager = start("exec openbox --config-file /dev/null >/dev/null 2>&1");
+    }
+    ~Window() override {
+        for (const pid_t process : {manager, server}) {
+            kill(process, SIGTERM);
+            waitpid(process, nullptr, 0);
+        }
+    }
+
+    /// Starts the program and waits for its window, which is $WINDOW in commands from then on.
+    static pid_t start_program(const char* command) {
+        const pid_t program = start(command);
+        setenv("WINDOW", ask_until(something, "xdotool search --onlyvisible --name '^Kestrun Trelixed$'").c_str(), 1);
+        return program;
+    }
+
+    /// The window shows nothing but the colour that stands for the game, in this size.
+    static void expect_picture(const std::string& size) {
+        const std::string picture = size + " 1 srgb(15,20,36)";
+        EXPECT_EQ(ask_until([&](const std::string& answer) { return answer == picture; },
+                            "import -silent -window $WINDOW -format '%wx%h %k %[pixel:p{0,0}]' info:-"),
+                  picture);
+    }
+
+private:
+    pid_t server, manager;
+};
+
+TEST_F(Window, FollowsThePlayer) {
+    const pid_t program = start_program("exec program/kestrun >output 2>errors");
+    expect_picture("1280x960");
+    ask("xdotool key F11");
+    expect_picture("1600x1200");
+    ask("xdotool key alt+Return");
+    expect_picture("1280x960");
+    ask("xdotool windowsize $WINDOW 700 500");
+    expect_picture("700x500");
+    ask("xdotool windowminimize $WINDOW; sleep 1; xdotool windowmap $WINDOW");
+    expect_picture("700x500");
+
+    ask("xdotool key alt+F4");
+    EXPECT_EQ(wait_for_end(program), 0);
+    EXPECT_EQ(read_text_file("errors"), "");
+}
+
+TEST_F(Window, FillsTheScreenWhenAskedTo) {
+    const pid_t program = start_program("exec program/kestrun --fullscreen --developer >output 2>errors");
+    expect_picture("1600x1200");
+    EXPECT_FALSE(std::filesystem::exists("program/settings.json"));
+    kill(program, SIGTERM);
+    EXPECT_EQ(wait_for_end(program), 0);
+    EXPECT_EQ(read_text_file("errors"), "");
+}

@@ -1,0 +1,24 @@
+/// A guest machine in which the game could run: the sample cartridge's data lies in memory, and every routine stands at
+/// its address.
+#pragma once
+
+#include "cartridge/image.hpp"
+#include "game/function_table.hpp"
+#include "tests/support/guest_machine.hpp"
+
+struct GameMachine : GuestMachine {
+    GameMachine() {
+        for (const cartridge::Data& data : cartridge::initialised_data) data.fill();
+        for (const trelix::SectionEntry& section : game::sections())
+            for (const trelix::FunctionEntry& routine : std::span(section.functions, section.function_count))
+                trelix::add_function_to_map(section.ram + routine.offset, routine.function);
+    }
+
+    /// Room for what a test hands to routines.
+    template <class T> static guest::Ptr<T> scratch(u32 offset = 0) { return guest::Ptr<T>(0x80700000 + offset); }
+
+    static guest::Ptr<char> text(std::string_view text, u32 offset = 0) {
+        guest::write_text(scratch<char>(offset), text, u32(text.size()) + 1);
+        return scratch<char>(offset);
+    }
+};

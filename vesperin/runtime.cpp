@@ -1,0 +1,11 @@
+#include "vesperin/runtime.hpp"
+
+namespace vesperin {
+
+static constinit std::atomic<bool> never_quits = false;
+static constinit Runtime the_runtime{nullptr, &never_quits, [] { return false; }, nullptr};
+
+void set_runtime(const Runtime& runtime) { the_runtime = runtime; }
+const Runtime& runtime() { return the_runtime; }
+
+} // namespace vesperin
