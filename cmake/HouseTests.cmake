@@ -19,5 +19,6 @@ function(house_tests folder)
         TEST_PREFIX ${folder}.
         DISCOVERY_MODE PRE_TEST
         DISCOVERY_TIMEOUT 60
-        PROPERTIES LABELS ${folder})
+        PROPERTIES LABELS ${folder}
+            ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/lsan.supp:print_suppressions=0")
 endfunction()

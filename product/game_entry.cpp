@@ -5,7 +5,6 @@
 #include "game/function_table.hpp"
 #include "libtrelix/games.hpp"
 #include "product/debug.hpp"
-#include "product/game_hooks.hpp"
 
 #include <cstdio>
 
@@ -30,7 +29,6 @@ bool register_game_entry() {
     entry.thread_callback = game_thread_hook;
 
     install_debug_handlers();
-    install_game_hooks();
     return trelix::register_game(entry);
 }
 

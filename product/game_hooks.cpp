@@ -15,7 +15,7 @@ void install_game_hooks() {
         .levels_on_spawn = levels_on_spawn,
         .levels_mark_checkpoint_reached = levels_mark_checkpoint_reached,
         .apply_right_stick_look = apply_right_stick_look,
-        .take_camera_reset_press = [](u32 pad) { return take_camera_reset_press(pad) != 0; },
+        .take_camera_reset_press = take_camera_reset_press,
         .widescreen_adjust = widescreen_adjust,
         .hud_begin_draw = hud_begin_draw,
         .hud_set_element = hud_set_element,

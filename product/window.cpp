@@ -57,7 +57,7 @@ static void handle_event(const SDL_Event& event) {
 
 void update_gfx(u64) {
     static bool started = false;
-    if (!std::exchange(started, true)) trelix::start_game(game_id, "");
+    if (!std::exchange(started, true) && !trelix::is_game_started()) trelix::start_game(game_id, "");
 
     if (is_restart_requested()) {
         init_mod_table();

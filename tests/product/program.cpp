@@ -65,6 +65,9 @@ TEST_F(Program, EndsWithTheCodeThatTellsWhy) {
         {"Zoë's-$(touch-x)", "program/kestrun --rom \"Zoë's-\\$(touch-x)\"", 1,
          "[kestrun] using ROM Zoë's-$(touch-x)\n", started},
 
+        // A folder lies where the copy belongs.
+        {"program/kestrun.us.z64/ a.z64", "program/kestrun", 2, "", "Couldn't store the cartridge as "},
+
         // The player is asked.
         {"", "program/kestrun --rom", 2, "", not_found, "", 1},
         {"", "TRELIXLAUNCHER_MODE=BigPicture program/kestrun --unknown", 2, "", not_found, "", 1},

@@ -128,6 +128,7 @@ protected:
         setenv("DISPLAY", ask_until(something, "sed s/^/:/ screen").c_str(), 1);
         setenv("SDL_VIDEODRIVER", "x11", 1);
         manager = start("exec openbox --config-file /dev/null >/dev/null 2>&1");
+        ask_until(something, "xprop -root _NET_SUPPORTING_WM_CHECK | grep '#'");
     }
     ~Window() override {
         for (const pid_t process : {manager, server}) {
@@ -136,10 +137,11 @@ protected:
         }
     }
 
-    /// Starts the program and waits for its window, which is $WINDOW in commands from then on.
+    /// Starts the program and waits until its window has the keyboard. It is $WINDOW in commands from then on.
     static pid_t start_program(const char* command) {
         const pid_t program = start(command);
         setenv("WINDOW", ask_until(something, "xdotool search --onlyvisible --name '^Kestrun Trelixed$'").c_str(), 1);
+        ask_until(something, "xdotool getwindowfocus | grep -x $WINDOW");
         return program;
     }
 
