@@ -12,7 +12,8 @@ int main(int argc, char** argv) {
         return 2;
     }
     try {
-        if (platform::write_file(argv[1], cartridge::build_image(cartridge::initialised_data, cartridge::assets))) return 0;
+        if (platform::write_file(argv[1], cartridge::build_image(cartridge::initialised_data, cartridge::assets)))
+            return 0;
         std::perror(argv[1]);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "build_cartridge: %s\n", error.what());

@@ -35,7 +35,8 @@ int main(int argc, char** argv) {
     }
 
     const std::string header = "#pragma once\n\n#include <cstdint>\n\nnamespace kestrun {\n"
-                               "inline constexpr std::uint64_t cartridge_digest = 0x" + digest + ";\n}\n";
+                               "inline constexpr std::uint64_t cartridge_digest = 0x" +
+                               digest + ";\n}\n";
     if (platform::write_file(argv[2], {reinterpret_cast<const unsigned char*>(header.data()), header.size()})) return 0;
     std::perror(argv[2]);
     return 1;

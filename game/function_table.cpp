@@ -10,53 +10,52 @@
 
 namespace game {
 
-// One line for each module's list, which stands at the end of its source file.
-extern const std::span<const guest::RoutineEntry> object_pool_routines;
-extern const std::span<const guest::RoutineEntry> matrix_routines;
-extern const std::span<const guest::RoutineEntry> fixed_matrix_routines;
-extern const std::span<const guest::RoutineEntry> trigonometry_routines;
-extern const std::span<const guest::RoutineEntry> random_routines;
-extern const std::span<const guest::RoutineEntry> wide_integer_routines;
-extern const std::span<const guest::RoutineEntry> byte_routines;
-extern const std::span<const guest::RoutineEntry> decimal_text_routines;
-extern const std::span<const guest::RoutineEntry> bounded_value_routines;
-extern const std::span<const guest::RoutineEntry> keyed_list_routines;
-extern const std::span<const guest::RoutineEntry> menu_control_routines;
-extern const std::span<const guest::RoutineEntry> formatted_text_routines;
-extern const std::span<const guest::RoutineEntry> frame_scheduler_routines;
-extern const std::span<const guest::RoutineEntry> graphics_task_routines;
-extern const std::span<const guest::RoutineEntry> cartridge_read_routines;
-extern const std::span<const guest::RoutineEntry> arc_tangent_routines;
-extern const std::span<const guest::RoutineEntry> serial_manager_routines;
-extern const std::span<const guest::RoutineEntry> controller_routine_list;
-extern const std::span<const guest::RoutineEntry> controller_pak_routines;
-extern const std::span<const guest::RoutineEntry> rumble_routines;
-extern const std::span<const guest::RoutineEntry> task_scheduler_routines;
-extern const std::span<const guest::RoutineEntry> console_service_routines;
-extern const std::span<const guest::RoutineEntry> boot_routines;
-extern const std::span<const guest::RoutineEntry> frame_routines;
-extern const std::span<const guest::RoutineEntry> model_drawing_routines;
-extern const std::span<const guest::RoutineEntry> audio_heap_routines;
-extern const std::span<const guest::RoutineEntry> list_routines;
-extern const std::span<const guest::RoutineEntry> audio_filter_routines;
-extern const std::span<const guest::RoutineEntry> loader_routines;
-extern const std::span<const guest::RoutineEntry> resampler_routines;
-extern const std::span<const guest::RoutineEntry> envelope_mixer_routines;
-extern const std::span<const guest::RoutineEntry> sound_bus_routines;
-extern const std::span<const guest::RoutineEntry> sound_effect_routines;
-extern const std::span<const guest::RoutineEntry> synth_driver_routines;
-extern const std::span<const guest::RoutineEntry> pending_routines;
+// Each module ends with the list of its routines: <name>_routines.
+#define GAME_MODULES                                                                                                   \
+    MODULE(object_pool)                                                                                                \
+    MODULE(matrix)                                                                                                     \
+    MODULE(fixed_matrix)                                                                                               \
+    MODULE(trigonometry)                                                                                               \
+    MODULE(random)                                                                                                     \
+    MODULE(wide_integer)                                                                                               \
+    MODULE(byte)                                                                                                       \
+    MODULE(decimal_text)                                                                                               \
+    MODULE(bounded_value)                                                                                              \
+    MODULE(keyed_list)                                                                                                 \
+    MODULE(menu_control)                                                                                               \
+    MODULE(formatted_text)                                                                                             \
+    MODULE(frame_scheduler)                                                                                            \
+    MODULE(graphics_task)                                                                                              \
+    MODULE(cartridge_read)                                                                                             \
+    MODULE(arc_tangent)                                                                                                \
+    MODULE(serial_manager)                                                                                             \
+    MODULE(controller_manager)                                                                                         \
+    MODULE(controller_pak)                                                                                             \
+    MODULE(rumble)                                                                                                     \
+    MODULE(task_scheduler)                                                                                             \
+    MODULE(console_service)                                                                                            \
+    MODULE(boot)                                                                                                       \
+    MODULE(frame)                                                                                                      \
+    MODULE(model_drawing)                                                                                              \
+    MODULE(audio_heap)                                                                                                 \
+    MODULE(list)                                                                                                       \
+    MODULE(audio_filter)                                                                                               \
+    MODULE(loader)                                                                                                     \
+    MODULE(resampler)                                                                                                  \
+    MODULE(envelope_mixer)                                                                                             \
+    MODULE(sound_bus)                                                                                                  \
+    MODULE(sound_effect)                                                                                               \
+    MODULE(synth_driver)                                                                                               \
+    MODULE(pending)
+
+#define MODULE(name) extern const std::span<const guest::RoutineEntry> name##_routines;
+GAME_MODULES
+#undef MODULE
 
 static const std::span<const guest::RoutineEntry>* const modules[]{
-    &object_pool_routines,     &matrix_routines,          &fixed_matrix_routines,   &trigonometry_routines,
-    &random_routines,          &wide_integer_routines,    &byte_routines,           &decimal_text_routines,
-    &bounded_value_routines,   &keyed_list_routines,      &menu_control_routines,   &formatted_text_routines,
-    &frame_scheduler_routines, &graphics_task_routines,   &cartridge_read_routines, &arc_tangent_routines,
-    &serial_manager_routines,  &controller_routine_list,  &controller_pak_routines, &rumble_routines,
-    &task_scheduler_routines,  &console_service_routines, &boot_routines,           &frame_routines,
-    &model_drawing_routines,   &audio_heap_routines,      &list_routines,           &audio_filter_routines,
-    &loader_routines,          &resampler_routines,       &envelope_mixer_routines, &sound_bus_routines,
-    &sound_effect_routines,    &synth_driver_routines,    &pending_routines,
+#define MODULE(name) &name##_routines,
+    GAME_MODULES
+#undef MODULE
 };
 // What stands in for the console's OS has no guest code of its own.
 static const std::span<const guest::RoutineEntry>* const replacements[]{

@@ -1,7 +1,7 @@
 /// The console's calling convention: typed C++ calls in and out of registers, and the guest stack.
 ///
-/// Argument words 0 to 3 are a0 to a3, later ones lie on the guest stack at sp + 4 * word. 64-bit values start at an even
-/// word. Only while every argument so far is floating point do the first two travel in f12 and f14.
+/// Argument words 0 to 3 are a0 to a3, later ones lie on the guest stack at sp + 4 * word. 64-bit values start at an
+/// even word. Only while every argument so far is floating point do the first two travel in f12 and f14.
 #pragma once
 
 #include "guest/context.hpp"
@@ -157,9 +157,8 @@ template <class R, class... Args> R call(TranslatedFunction* function, Args... a
     trelix_context& c = *context;
     const Restore<u64> stack(c.r[29]);
     c.r[29] = sign_extend((u32(c.r[29]) - 4 * words) & ~7u);
-    [&]<size_t... I>(std::index_sequence<I...>) {
-        (convention::set_argument<Args>(c, at[I], args), ...);
-    }(std::index_sequence_for<Args...>{});
+    [&]<size_t... I>(std::index_sequence<I...>) { (convention::set_argument<Args>(c, at[I], args), ...); }
+    (std::index_sequence_for<Args...>{});
     function(memory, &c);
     if constexpr (!std::is_void_v<R>) return convention::result<R>(c);
 }
@@ -178,7 +177,8 @@ template <class R, class... Args> struct Callback<R(Args...)> {
     R operator()(Args... args) const { return call<R, Args...>(trelix::get_function(address), args...); }
 };
 
-/// Zeroed memory on the guest stack, for routines that hand out the address of a local: one value or record, or several.
+/// Zeroed memory on the guest stack, for routines that hand out the address of a local: one value or record, or
+/// several.
 template <class T, u32 Count = 1> struct Local {
     Local() : outer(context->r[29]), place((u32(outer.value) - size) & ~7u) {
         context->r[29] = sign_extend(place.address);
@@ -186,11 +186,7 @@ template <class T, u32 Count = 1> struct Local {
     }
 
     operator Ptr<T>() const { return place; }
-    T* operator->() const
-        requires Record<T>
-    {
-        return place.operator->();
-    }
+    T* operator->() const requires Record<T> { return place.operator->(); }
     decltype(auto) operator*() const { return *place; }
     decltype(auto) operator[](s32 index) const { return place[index]; }
 

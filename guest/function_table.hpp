@@ -1,5 +1,5 @@
-/// From guest addresses to native functions: the game's code sections, what mods put in their place, and the names under
-/// which mods find functions and events.
+/// From guest addresses to native functions: the game's code sections, what mods put in their place, and the names
+/// under which mods find functions and events.
 #pragma once
 
 #include "guest/context.hpp"
@@ -19,8 +19,8 @@ namespace trelix {
 
 struct FunctionEntry {
     TranslatedFunction* function;
-    u32 offset;   // from the section's start in guest memory
-    u32 rom_size; // bytes of guest code; 0 for what stands in for the console's OS
+    u32 offset;                                   // from the section's start in guest memory
+    u32 rom_size;                                 // bytes of guest code; 0 for what stands in for the console's OS
     const guest::RoutineEntry* routine = nullptr; // the C++ routine behind it, when there is one
 };
 

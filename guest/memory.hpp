@@ -63,42 +63,27 @@ template <class T> inline void store(u8* place, T value) {
 
 // --- places: fields, elements and globals ----------------------------------------------------------------------------
 
-/// What every place in guest memory can do. `Self` says how to `get` and `put` its value. Like a pointer, a place can be
-/// const and still be written through.
+/// What every place in guest memory can do. `Self` says how to `get` and `put` its value. Like a pointer, a place can
+/// be const and still be written through.
 template <class Self, class T> struct Place {
     using Value = T;
 
     operator T() const { return value(); }
     T value() const { return self().get(); }
 
-    T operator->() const
-        requires requires(T pointer) { pointer.operator->(); }
-    {
-        return value();
+    T operator->() const requires requires(T pointer) { pointer.operator->(); }
+    { return value(); }
+    decltype(auto) operator*() const requires requires(T pointer) { *pointer; }
+    { return *value(); }
+    decltype(auto) operator[](s32 index) const requires requires(T pointer) { pointer[0]; }
+    { return value()[index]; }
+    template <class... Args> decltype(auto) operator()(Args&&... args) const requires requires(T callback) {
+        callback(std::forward<Args>(args)...);
     }
-    decltype(auto) operator*() const
-        requires requires(T pointer) { *pointer; }
-    {
-        return *value();
-    }
-    decltype(auto) operator[](s32 index) const
-        requires requires(T pointer) { pointer[0]; }
-    {
-        return value()[index];
-    }
-    template <class... Args>
-    decltype(auto) operator()(Args&&... args) const
-        requires requires(T callback) { callback(std::forward<Args>(args)...); }
-    {
-        return value()(std::forward<Args>(args)...);
-    }
+    { return value()(std::forward<Args>(args)...); }
     /// What the pointer here means to one who knows better: slot->record.as<Door>().
     template <class Other> auto as() const { return value().template as<Other>(); }
-    explicit operator bool() const
-        requires std::is_class_v<T>
-    {
-        return bool(value());
-    }
+    explicit operator bool() const requires std::is_class_v<T> { return bool(value()); }
 
     /// Whether any of these bits is set.
     bool has(T bits) const { return (value() & bits) != 0; }
@@ -190,11 +175,7 @@ template <class T> struct Ptr {
 
     decltype(auto) operator*() const { return element<T>(host(address)); }
     decltype(auto) operator[](s32 index) const { return *(*this + index); }
-    T* operator->() const
-        requires Record<T>
-    {
-        return reinterpret_cast<T*>(host(address));
-    }
+    T* operator->() const requires Record<T> { return reinterpret_cast<T*>(host(address)); }
 
     template <class Other> constexpr Ptr<Other> as() const { return Ptr<Other>(address); }
 };
@@ -259,14 +240,17 @@ private:
     u8* start() const { return reinterpret_cast<u8*>(const_cast<Array*>(this)) + Offset; }
 };
 
-/// True when the members lie inside the record and none overlaps another: static_assert(fits(&Slot::kind, &Slot::next)).
+/// True when the members lie inside the record and none overlaps another: static_assert(fits(&Slot::kind,
+/// &Slot::next)).
 template <class R, class... Member> consteval bool fits(Member R::*...) {
     std::array<bool, sizeof(R)> used{};
     bool good = true;
-    ([&] {
-        for (u32 i = Member::offset; i < Member::offset + Member::size; ++i)
-            good = good && i < sizeof(R) && !std::exchange(used[i], true);
-    }(), ...);
+    (
+        [&] {
+            for (u32 i = Member::offset; i < Member::offset + Member::size; ++i)
+                good = good && i < sizeof(R) && !std::exchange(used[i], true);
+        }(),
+        ...);
     return good;
 }
 
@@ -309,15 +293,11 @@ void fill_bytes(u32 to, u8 value, u32 size);
 
 template <class T> Ptr<T> pointer_to(Ptr<T> pointer) { return pointer; }
 template <class P>
-    requires requires { typename P::Inside; }
-auto pointer_to(const P& place) {
-    return Ptr<typename P::Inside>(place);
-}
+requires requires { typename P::Inside; }
+auto pointer_to(const P& place) { return Ptr<typename P::Inside>(place); }
 template <class P>
-    requires requires { typename P::Value; }
-auto pointer_to(const P& place) {
-    return place.value();
-}
+requires requires { typename P::Value; }
+auto pointer_to(const P& place) { return place.value(); }
 
 /// Copies a whole record: copy(slot->position, other->position).
 void copy(const auto& to, const auto& from) {

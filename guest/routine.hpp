@@ -26,7 +26,8 @@ template <class R, class... Args, R (*Function)(Args...)> struct Routine<Functio
         [&]<size_t... I>(std::index_sequence<I...>) {
             if constexpr (std::is_void_v<R>) body(convention::argument<Args>(*c, at[I])...);
             else convention::set_result(*c, body(convention::argument<Args>(*c, at[I])...));
-        }(std::index_sequence_for<Args...>{});
+        }
+        (std::index_sequence_for<Args...>{});
     }
 
     static R to_replacement(Args... args) { return call<R, Args...>(replacement, args...); }
@@ -62,8 +63,8 @@ inline constinit const guest::RoutineEntry routines[]{
 
 } // namespace game
 
-/// Names the routine's guest address, keeps the compiler from inlining, cloning or merging it, and leaves room for a jump
-/// before its entry. Stands in namespace game, right after the declaration.
+/// Names the routine's guest address, keeps the compiler from inlining, cloning or merging it, and leaves room for a
+/// jump before its entry. Stands in namespace game, right after the declaration.
 #define GUEST_ROUTINE(address, function)                                                                               \
-    [[gnu::noipa, gnu::patchable_function_entry(18, 16)]] decltype(function) function;                                \
+    [[gnu::noipa, gnu::patchable_function_entry(18, 16)]] decltype(function) function;                                 \
     template <> inline constexpr u32 address_of<function> = address

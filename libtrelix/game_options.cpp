@@ -16,10 +16,8 @@ struct Option {
 };
 
 void read_option(Option& option, std::span<const char* const>& arguments) {
-    if (arguments.size() > 1)
-        option.value = arguments[1];
-    else
-        option.without_value = true;
+    if (arguments.size() > 1) option.value = arguments[1];
+    else option.without_value = true;
     arguments = arguments.subspan(std::min<size_t>(arguments.size(), 2));
 }
 
@@ -67,12 +65,9 @@ std::optional<GameChoice> parse_game_args(std::span<const char* const> arguments
     Option game_option, mode_option;
     while (!arguments.empty()) {
         const std::string_view argument = arguments.front();
-        if (argument == "--game")
-            read_option(game_option, arguments);
-        else if (argument == "--game-mode")
-            read_option(mode_option, arguments);
-        else
-            arguments = arguments.subspan(1);
+        if (argument == "--game") read_option(game_option, arguments);
+        else if (argument == "--game-mode") read_option(mode_option, arguments);
+        else arguments = arguments.subspan(1);
     }
 
     if (game_option.without_value) {

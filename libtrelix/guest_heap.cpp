@@ -38,8 +38,7 @@ Heap* guest_heap = nullptr;
 template <class H> auto& fragment_at(H& heap, u32 offset) {
     if constexpr (std::is_const_v<H>)
         return *reinterpret_cast<const Fragment*>(reinterpret_cast<const u8*>(&heap) + offset);
-    else
-        return *reinterpret_cast<Fragment*>(reinterpret_cast<u8*>(&heap) + offset);
+    else return *reinterpret_cast<Fragment*>(reinterpret_cast<u8*>(&heap) + offset);
 }
 
 u32 bin_of(u32 size) { return u32(std::bit_width(size / granule)) - 1; }
@@ -58,10 +57,8 @@ void remove_free(Heap& heap, u32 offset) {
     const Fragment& fragment = fragment_at(heap, offset);
     const u32 bin = bin_of(fragment.size);
     if (fragment.next_free) fragment_at(heap, fragment.next_free).prev_free = fragment.prev_free;
-    if (fragment.prev_free)
-        fragment_at(heap, fragment.prev_free).next_free = fragment.next_free;
-    else
-        heap.bins[bin] = fragment.next_free;
+    if (fragment.prev_free) fragment_at(heap, fragment.prev_free).next_free = fragment.next_free;
+    else heap.bins[bin] = fragment.next_free;
     if (!heap.bins[bin]) heap.non_empty &= ~(1u << bin);
 }
 

@@ -178,10 +178,8 @@ bool is_mod_enabled(const std::string& mod_id) {
 
 void enable_mod(const std::string& mod_id, bool enabled) {
     const std::lock_guard lock(context.mutex);
-    if (enabled)
-        context.list.enabled.insert(mod_id);
-    else
-        context.list.enabled.erase(mod_id);
+    if (enabled) context.list.enabled.insert(mod_id);
+    else context.list.enabled.erase(mod_id);
     save_mod_list();
 }
 

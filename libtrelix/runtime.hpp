@@ -34,8 +34,8 @@ struct Configuration {
     std::array<bool, 7> requeue_messages{}; // by vesperin::MessageSource
 };
 
-/// Runs the program on the main thread until somebody calls quit(), then ends everything it started. False when there was
-/// no memory for the game.
+/// Runs the program on the main thread until somebody calls quit(), then ends everything it started. False when there
+/// was no memory for the game.
 bool start(const Configuration& configuration);
 
 /// Boots a registered game; an empty mode is the plain game. From any thread, once `start` runs.

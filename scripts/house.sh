@@ -2,46 +2,50 @@
 
 # Installs what packages.txt lists and the machine lacks.
 install_packages() {
-    local wanted missing=() package as_root=()
-    mapfile -t wanted < <(grep -vE '^(#|$)' packages.txt)
-    local installed
-    installed=" $(dpkg-query -W -f='${db:Status-Status}:${Package} ' 2>/dev/null || true)"
-    for package in "${wanted[@]}"; do
-        [[ $installed == *" installed:$package "* ]] || missing+=("$package")
-    done
+    local missing as_root=()
+    mapfile -t missing < <(comm -23 <(grep '^[a-z]' packages.txt | sort) \
+        <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort))
     ((${#missing[@]})) || return 0
 
-    echo "Installing ${missing[*]}"
-    ((EUID == 0)) || as_root=(sudo)
-    "${as_root[@]}" apt-get update -qq
-    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
-        "${missing[@]}" >/dev/null
-}
-
-# build PRESET [CMAKE OPTION...] -- [TARGET...]: configures and builds with all cores; says only what goes wrong.
-build() {
-    local preset=$1 options=() log
-    shift
-    while (($#)) && [[ $1 != -- ]]; do options+=("$1") && shift; done
-    (($#)) && shift
-    mkdir -p build
-    log=build/$preset.log
-    if ! { cmake --preset "$preset" "${options[@]}" && cmake --build --preset "$preset" ${1:+--target "$@"}; } >"$log" 2>&1
-    then
-        grep -E -A8 'error|FAILED' "$log" | head -n 60 >&2
-        echo "The build failed; all it said is in $log" >&2
-        return 1
+    if ((EUID)); then
+        command -v sudo >/dev/null || {
+            echo "Packages are missing, and there is no sudo to install them with. Please do it as root:" >&2
+            echo "  apt-get update && apt-get install --no-install-recommends ${missing[*]}" >&2
+            return 1
+        }
+        as_root=(sudo)
     fi
+    echo "Installing ${missing[*]}"
+    # Other installations are waited for: fresh machines often update themselves first.
+    "${as_root[@]}" sh -c '
+        apt-get update -qq
+        DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+            -o DPkg::Lock::Timeout=600 "$@" >/dev/null' install "${missing[@]}"
 }
 
-# with_screen COMMAND...: runs it on a screen of its own, which ends with it.
+# build PRESET [TARGET...]: configures and builds; says only what goes wrong. The program is made for the cartridge with
+# the digest in $digest, else for the sample.
+build() {
+    local preset=$1 log=build/$1.log
+    shift
+    echo "Building ${*:-everything}"
+    mkdir -p build
+    {
+        cmake --preset "$preset" -DKESTRUN_CARTRIDGE_DIGEST="${digest:-}" &&
+            cmake --build --preset "$preset" ${1:+--target "$@"}
+    } >"$log" 2>&1 && return
+    grep -m 1 -A 60 -E '^(FAILED|CMake Error)' "$log" >&2 || tail "$log" >&2
+    echo "The build failed; all it said is in $log" >&2
+    return 1
+}
+
+# with_screen COMMAND...: runs it on a screen of its own, which ends with this script. Ctrl-C doesn't reach the screen, so
+# that programs can end before it.
 with_screen() {
-    local number server status=0
-    coproc SCREEN { exec Xvfb -displayfd 1 -screen 0 1280x960x24 -nolisten tcp 2>/dev/null; }
-    server=$SCREEN_PID
-    read -r -t 20 number <&"${SCREEN[0]}" || { echo "Xvfb doesn't start" >&2; return 1; }
-    DISPLAY=:$number SDL_VIDEODRIVER=x11 "$@" || status=$?
-    kill "$server" 2>/dev/null || true
-    wait "$server" 2>/dev/null || true
-    return $status
+    local number
+    coproc SCREEN {
+        exec setsid setpriv --pdeathsig TERM Xvfb -displayfd 1 -screen 0 1280x960x24 -nolisten tcp 2>/dev/null
+    }
+    read -r -t 60 number <&"${SCREEN[0]}" || { echo "Xvfb doesn't start" >&2; return 1; }
+    DISPLAY=:$number SDL_VIDEODRIVER=x11 "$@"
 }

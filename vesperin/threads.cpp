@@ -5,11 +5,7 @@
 #include "vesperin/messages.hpp"
 #include "vesperin/runtime.hpp"
 
-#include <cassert>
-#include <cerrno>
-#include <concurrentqueue/concurrentqueue.h> // the semaphore's header needs its macros
-#include <concurrentqueue/lightweightsemaphore.h>
-
+#include <concurrentqueue/blockingconcurrentqueue.h> // its semaphore's own header doesn't stand alone
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -22,8 +18,8 @@ namespace vesperin {
 struct UltraThreadContext {
     std::thread host;
     moodycamel::LightweightSemaphore initialised;
-    moodycamel::LightweightSemaphore turn{0, 0}; // to run guest code
-    bool destroyed = false;                      // by another guest thread, before it gave the turn
+    moodycamel::LightweightSemaphore turn{0, 0}; // to run guest code; spinning would only delay the other thread
+    bool destroyed = false;                      // by another guest thread, which then gave the turn
     bool ended = false;
 };
 
@@ -46,12 +42,9 @@ Ptr<OSThread> first(ThreadList list) { return list == run_queue ? first_ready : 
 
 /// Lets the one before it on the list, or the list itself, name the thread as the next one.
 void link(ThreadList list, Ptr<OSThread> previous, Ptr<OSThread> thread) {
-    if (previous)
-        previous->next = thread;
-    else if (list == run_queue)
-        first_ready = thread;
-    else
-        *list = thread;
+    if (previous) previous->next = thread;
+    else if (list == run_queue) first_ready = thread;
+    else *list = thread;
 }
 
 /// A thread gets in front of others of its priority.
@@ -263,8 +256,8 @@ void join_thread_cleaner() {
     contexts.changed.notify_one();
     contexts.cleaner.join();
 
-    // Nobody else changes the list any more, but a running guest thread may still hand over to one that has ended: all
-    // stay until the last has ended.
+    // The guest thread that runs may still hand over to one that has ended meanwhile, so all are kept until the last
+    // has.
     for (const auto& context : contexts.all) context->turn.signal();
     enqueue_external_message(null, 0, false, false); // wakes one that idles
     for (const auto& context : contexts.all) context->host.join();

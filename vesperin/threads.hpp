@@ -33,7 +33,7 @@ struct thread_terminated : std::exception {
 
 /// The new thread runs nothing before it is started.
 void create_thread(Ptr<OSThread> thread, s32 id, u32 entry, u32 argument, u32 stack, s32 priority);
-/// From outside the guest threads, as the game's boot code does, the thread runs at once.
+/// Outside the guest threads, only the game's boot code starts one, the first: it runs at once.
 void start_thread(Ptr<OSThread> thread);
 /// Parks the caller until somebody starts it again. Other threads can't be stopped.
 void stop_thread(Ptr<OSThread> thread);
@@ -51,8 +51,7 @@ void yield_self();
 
 // --- for the OS itself -----------------------------------------------------------------------------------------------
 
-/// Threads in order of priority, named by the place of the first one's address: the run queue, or a message queue's
-/// list.
+/// A list of threads in order of priority, named by the place that holds the first one's address.
 using ThreadList = Ptr<Ptr<OSThread>>;
 
 /// Hands over if a thread of higher priority than the caller's is ready.

@@ -61,10 +61,8 @@ void run_timers() {
             timers.changed.wait_until(lock, expiry);
         } else {
             enqueue_external_message_src(next->queue, next->message, false, MessageSource::timer);
-            if (next->interval)
-                next->expiry = get_count_ticks() + next->interval;
-            else
-                timers.running.erase(next);
+            if (next->interval) next->expiry = get_count_ticks() + next->interval;
+            else timers.running.erase(next);
         }
     }
 }

@@ -94,7 +94,7 @@ static void put_views() {
 
 // --- light -----------------------------------------------------------------------------------------------------------
 
-static void put_light(const ReflectionLight& light, std::array<u8, 3> colour, std::array<s8, 3> direction = {}) {
+static void put_light(const Light& light, std::array<u8, 3> colour, std::array<s8, 3> direction = {}) {
     for (u32 i = 0; i < 3; ++i) {
         light.colour[i] = colour[i];
         light.colour_copy[i] = colour[i];

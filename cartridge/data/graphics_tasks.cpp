@@ -1,4 +1,4 @@
-#include "cartridge/image.hpp"
+#include "cartridge/display_list.hpp"
 
 #include "game/system/graphics_tasks.hpp"
 
@@ -34,9 +34,7 @@ void graphics_task_data() {
     for (u32 i = 0; i < frame_buffers.count; ++i)
         frame_buffers[i] = end_of_memory - (frame_buffers.count - i) * width * height * bytes_per_pixel;
 
-    first_display_list[0] = gfx::pipe_sync();
-    first_display_list[1] = gfx::scissor(0, 0, width * 4, height * 4);
-    first_display_list[2] = gfx::end();
+    put(first_display_list, {gfx::pipe_sync(), gfx::scissor(0, 0, width * 4, height * 4)});
 }
 
 } // namespace cartridge

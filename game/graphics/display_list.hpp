@@ -14,7 +14,7 @@ namespace game {
 using namespace guest;
 
 union FixedMatrix;
-union ReflectionLight;
+union Light;
 
 struct DisplayCommand {
     u32 w1, w0; // so that both are one 64-bit value, with w0 first in guest memory
@@ -83,11 +83,11 @@ constexpr DisplayCommand viewport(Ptr<Viewport> viewport) { return {0xDC080008, 
 // Light and fog. The ambient colour is the light after the last one.
 
 constexpr DisplayCommand light_count(u32 count) { return {0xDB020000, count * 24}; }
-constexpr DisplayCommand light(u32 number, Ptr<ReflectionLight> light) { // from 1 on
+constexpr DisplayCommand light(u32 number, Ptr<Light> light) { // from 1 on
     return {0xDC08000A | (number + 1) * 3 << 8, light.address};
 }
 /// The view's right (0) and up (1), along which reflections are mapped.
-constexpr DisplayCommand look_at(u32 direction, Ptr<ReflectionLight> light) {
+constexpr DisplayCommand look_at(u32 direction, Ptr<Light> light) {
     return {0xDC08000A | direction * 3 << 8, light.address};
 }
 

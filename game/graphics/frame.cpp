@@ -11,7 +11,7 @@ namespace {
 constexpr u32 screen_width = 320, screen_height = 240;
 constexpr u32 black = 0x00010001;    // two pixels
 constexpr u32 farthest = 0xFFFCFFFC; // two depths
-constexpr GlobalArray<0x801C7008, ReflectionLight, 2> reflection_lights;
+constexpr GlobalArray<0x801C7008, Light, 2> reflection_lights;
 
 u32 physical(u32 address) { return osVirtualToPhysical_trelix(address); }
 template <u32 Address, u32 Count> Ptr<DisplayCommand> physical(GlobalArray<Address, DisplayCommand, Count>) {

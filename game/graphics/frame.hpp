@@ -93,8 +93,8 @@ GUEST_ROUTINE(0x8003F53C, check_entry_flag88);
 
 template <u32 Count> union LightSet {
     u8 bytes[8 + 16 * Count];
-    Inner<0, ReflectionLight> ambient; // has no direction
-    Array<8, ReflectionLight, Count> lights;
+    Inner<0, Light> ambient; // has no direction
+    Array<8, Light, Count> lights;
 };
 inline constexpr GlobalArray<0x80103760, LightSet<1>, 2> turning_lights;
 inline constexpr Global<0x80103790, LightSet<2>> screen_lights; // where no stage has its own

@@ -67,7 +67,7 @@ ViewSides build_look_at(Ptr<FloatMatrix> result, const LookAtConstants& constant
     return {right, up};
 }
 
-void set_light(const ReflectionLight& light, u8 green, Direction direction) {
+void set_light(const Light& light, u8 green, Direction direction) {
     const u8 colour[]{0, green, 0, 0};
     for (u32 i = 0; i < 4; ++i) {
         light.colour[i] = colour[i];
@@ -150,8 +150,8 @@ void build_look_at_matrix(Ptr<FixedMatrix> result, float eye_x, float eye_y, flo
     float_to_fixed_matrix(matrix, result);
 }
 
-void build_look_at_reflect_matrix_f(Ptr<FloatMatrix> result, Ptr<ReflectionLight> lights, float eye_x, float eye_y,
-                                    float eye_z, float target_x, float target_y, float target_z, float up_x, float up_y,
+void build_look_at_reflect_matrix_f(Ptr<FloatMatrix> result, Ptr<Light> lights, float eye_x, float eye_y, float eye_z,
+                                    float target_x, float target_y, float target_z, float up_x, float up_y,
                                     float up_z) {
     const ViewSides sides = build_look_at(result, *look_at_reflect_constants, {eye_x, eye_y, eye_z},
                                           {target_x, target_y, target_z}, {up_x, up_y, up_z});
@@ -159,9 +159,8 @@ void build_look_at_reflect_matrix_f(Ptr<FloatMatrix> result, Ptr<ReflectionLight
     set_light(lights[1], 0x80, sides.up);
 }
 
-void build_look_at_reflect_matrix(Ptr<FixedMatrix> result, Ptr<ReflectionLight> lights, float eye_x, float eye_y,
-                                  float eye_z, float target_x, float target_y, float target_z, float up_x, float up_y,
-                                  float up_z) {
+void build_look_at_reflect_matrix(Ptr<FixedMatrix> result, Ptr<Light> lights, float eye_x, float eye_y, float eye_z,
+                                  float target_x, float target_y, float target_z, float up_x, float up_y, float up_z) {
     const Local<FloatMatrix> matrix;
     build_look_at_reflect_matrix_f(matrix, lights, eye_x, eye_y, eye_z, target_x, target_y, target_z, up_x, up_y, up_z);
     float_to_fixed_matrix(matrix, result);

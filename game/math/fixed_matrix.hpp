@@ -23,13 +23,13 @@ union FixedMatrix {
 static_assert(fits(&FixedMatrix::whole, &FixedMatrix::fraction));
 
 /// A light as the microcode takes it; reflections are mapped along the directions of two in a row.
-union ReflectionLight {
+union Light {
     u8 bytes[16];
     Array<0, u8, 4> colour;
     Array<4, u8, 4> colour_copy;
     Array<8, s8, 3> direction;
 };
-static_assert(fits(&ReflectionLight::colour, &ReflectionLight::colour_copy, &ReflectionLight::direction));
+static_assert(fits(&Light::colour, &Light::colour_copy, &Light::direction));
 
 union LookAtConstants {
     u8 bytes[16];
@@ -83,13 +83,11 @@ void build_look_at_matrix(Ptr<FixedMatrix> result, float eye_x, float eye_y, flo
 GUEST_ROUTINE(0x800F4060, build_look_at_matrix);
 
 /// The same, and sets the two lights for reflections to the view's right and up.
-void build_look_at_reflect_matrix_f(Ptr<FloatMatrix> result, Ptr<ReflectionLight> lights, float eye_x, float eye_y,
-                                    float eye_z, float target_x, float target_y, float target_z, float up_x, float up_y,
-                                    float up_z);
+void build_look_at_reflect_matrix_f(Ptr<FloatMatrix> result, Ptr<Light> lights, float eye_x, float eye_y, float eye_z,
+                                    float target_x, float target_y, float target_z, float up_x, float up_y, float up_z);
 GUEST_ROUTINE(0x800F43F0, build_look_at_reflect_matrix_f);
-void build_look_at_reflect_matrix(Ptr<FixedMatrix> result, Ptr<ReflectionLight> lights, float eye_x, float eye_y,
-                                  float eye_z, float target_x, float target_y, float target_z, float up_x, float up_y,
-                                  float up_z);
+void build_look_at_reflect_matrix(Ptr<FixedMatrix> result, Ptr<Light> lights, float eye_x, float eye_y, float eye_z,
+                                  float target_x, float target_y, float target_z, float up_x, float up_y, float up_z);
 GUEST_ROUTINE(0x800F4968, build_look_at_reflect_matrix);
 
 } // namespace game

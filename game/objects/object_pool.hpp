@@ -1,5 +1,6 @@
-/// The object pool. Every live thing of the game is a slot of one fixed pool, with an update and a draw routine, a record
-/// of its kind's own data, and a place in up to three lists: who updates, who draws, and who is tracked by others.
+/// The object pool. Every live thing of the game is a slot of one fixed pool, with an update and a draw routine, a
+/// record of its kind's own data, and a place in up to three lists: who updates, who draws, and who is tracked by
+/// others.
 #pragma once
 
 #include "guest/routine.hpp"

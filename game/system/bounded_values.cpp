@@ -29,12 +29,9 @@ void angle_add_wrap_180(Ptr<float> angle, float increment) {
 
 void angle_add_wrap_by_constants(Ptr<float> angle, float increment) {
     const float sum = increment + *angle;
-    if (sum < 0)
-        *angle = float(sum + angle_wrap->added_below_zero);
-    else if (sum > angle_wrap->highest)
-        *angle = float(sum - angle_wrap->taken_above);
-    else
-        *angle = sum;
+    if (sum < 0) *angle = float(sum + angle_wrap->added_below_zero);
+    else if (sum > angle_wrap->highest) *angle = float(sum - angle_wrap->taken_above);
+    else *angle = sum;
 }
 
 u8 counter_to_level_255() {

@@ -97,7 +97,7 @@ s32 controller_read_now(Ptr<SerialRequest> request) {
     return 0;
 }
 
-extern const std::span<const RoutineEntry> controller_routine_list{
+extern const std::span<const RoutineEntry> controller_manager_routines{
     routines<controller_init, controller_module_remove, controller_reads_on, controller_reads_off,
              controller_query_request, pad_data_lock, pad_data_unlock, pad_read, controller_read_periodic,
              controller_query, controller_read_into, controller_read_now>};

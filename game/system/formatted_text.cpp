@@ -99,12 +99,9 @@ void fill_width_with_zeros(const FormatField& field) {
 void put_prefix(const FormatField& field, Ptr<char> prefix, char c) { prefix[field.prefix_count++] = c; }
 
 void put_sign(const FormatField& field, Ptr<char> prefix, bool negative) {
-    if (negative)
-        put_prefix(field, prefix, '-');
-    else if (field.flags.has(FormatField::plus_sign))
-        put_prefix(field, prefix, '+');
-    else if (field.flags.has(FormatField::space_sign))
-        put_prefix(field, prefix, ' ');
+    if (negative) put_prefix(field, prefix, '-');
+    else if (field.flags.has(FormatField::plus_sign)) put_prefix(field, prefix, '+');
+    else if (field.flags.has(FormatField::space_sign)) put_prefix(field, prefix, ' ');
 }
 
 double times_power_of_ten(double value, s32 exponent) {
@@ -186,10 +183,8 @@ void put_field(Ptr<FormatField> place, Ptr<VariableArguments> arguments, char co
     case 'x':
     case 'X':
         field.integer = next_integer(field, arguments);
-        if (field.size == 'h')
-            field.integer = u16(field.integer);
-        else if (field.size == 0)
-            field.integer = u32(field.integer);
+        if (field.size == 'h') field.integer = u16(field.integer);
+        else if (field.size == 0) field.integer = u32(field.integer);
         if (field.flags.has(FormatField::alternate)) {
             put_prefix(field, prefix, '0');
             if (conversion == 'x' || conversion == 'X') put_prefix(field, prefix, conversion);
@@ -211,12 +206,9 @@ void put_field(Ptr<FormatField> place, Ptr<VariableArguments> arguments, char co
 
     case 'n': {
         const auto count = next_argument<Ptr<s32>>(arguments);
-        if (field.size == 'h')
-            *count.as<s16>() = s16(field.written);
-        else if (field.size == 'L')
-            *count.as<s64>() = field.written;
-        else
-            *count = field.written;
+        if (field.size == 'h') *count.as<s16>() = s16(field.written);
+        else if (field.size == 'L') *count.as<s64>() = field.written;
+        else *count = field.written;
         break;
     }
 
@@ -262,10 +254,8 @@ void format_integer(Ptr<FormatField> place, char conversion) {
 void format_double(Ptr<FormatField> place, char conversion) {
     const FormatField& field = *place;
     const bool general = conversion == 'g' || conversion == 'G';
-    if (field.precision < 0)
-        field.precision = 6;
-    else if (field.precision == 0 && general)
-        field.precision = 1;
+    if (field.precision < 0) field.precision = 6;
+    else if (field.precision == 0 && general) field.precision = 1;
 
     const SplitDouble split = split_double(field.number);
     if (split.kind == DoubleKind::infinity || split.kind == DoubleKind::nan) {
@@ -301,10 +291,8 @@ void format_double(Ptr<FormatField> place, char conversion) {
         for (; count > 0 && *digits == '0'; ++digits, --count) --exponent;
 
         const s32 significant = field.precision + (conversion == 'f' ? exponent + 1 : general ? 0 : 1);
-        if (significant >= 0)
-            round_digits(digits, count, exponent, significant);
-        else
-            count = 0;
+        if (significant >= 0) round_digits(digits, count, exponent, significant);
+        else count = 0;
     }
     place_double_digits(place, conversion, digits, count, exponent);
     fill_width_with_zeros(field);

@@ -41,10 +41,8 @@ bool keyed_list_take(u32 owner, s16 key, Ptr<s16> second_key, s16 remove, Ptr<u3
 void keyed_list_link(Ptr<KeyedEntry> entry) {
     entry->previous = keyed_list_tail;
     entry->next = null;
-    if (keyed_list_head)
-        keyed_list_tail->next = entry;
-    else
-        keyed_list_head = entry;
+    if (keyed_list_head) keyed_list_tail->next = entry;
+    else keyed_list_head = entry;
     keyed_list_tail = entry;
     ++keyed_list_count;
 }
@@ -52,14 +50,10 @@ void keyed_list_link(Ptr<KeyedEntry> entry) {
 bool keyed_list_unlink(Ptr<KeyedEntry> entry) {
     if (entry->owner == 0 || keyed_list_count == 0) return false;
     const Ptr<KeyedEntry> previous = entry->previous, next = entry->next;
-    if (entry == keyed_list_head)
-        keyed_list_head = next;
-    else
-        previous->next = next;
-    if (entry == keyed_list_tail)
-        keyed_list_tail = previous;
-    else
-        next->previous = previous;
+    if (entry == keyed_list_head) keyed_list_head = next;
+    else previous->next = next;
+    if (entry == keyed_list_tail) keyed_list_tail = previous;
+    else next->previous = previous;
     entry->owner = 0;
     --keyed_list_count;
     return true;

@@ -46,5 +46,6 @@ TEST(SampleCartridge, RefusesMistakes) {
 
 TEST(SampleCartridge, PacksArchives) {
     const Bytes entries[]{{1, 2, 3}, {}, {4}};
-    EXPECT_EQ(pack_archive(entries), (Bytes{0, 0, 0, 3, 0, 0, 0, 20, 0, 0, 0, 23, 0, 0, 0, 23, 0, 0, 0, 24, 1, 2, 3, 4}));
+    EXPECT_EQ(pack_archive(entries),
+              (Bytes{0, 0, 0, 3, 0, 0, 0, 20, 0, 0, 0, 23, 0, 0, 0, 23, 0, 0, 0, 24, 1, 2, 3, 4}));
 }

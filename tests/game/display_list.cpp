@@ -8,7 +8,7 @@ using namespace game;
 TEST(DisplayList, CommandsAreTheMicrocodesWords) {
     using namespace gfx;
     const Ptr<FixedMatrix> matrix(0x80104528);
-    const Ptr<ReflectionLight> light_record(0x80103798);
+    const Ptr<Light> light_record(0x80103798);
     const struct {
         const char* name;
         DisplayCommand command;

@@ -195,7 +195,7 @@ TEST_F(Matrices, Projections) {
 TEST_F(Matrices, Views) {
     const auto matrix = GameMachine::scratch<FloatMatrix>();
     const auto fixed = GameMachine::scratch<FixedMatrix>(64), expected = GameMachine::scratch<FixedMatrix>(128);
-    const auto lights = GameMachine::scratch<ReflectionLight>(192);
+    const auto lights = GameMachine::scratch<Light>(192);
     const Words view{0xBF7A0C1B, 0x3C54EA5E, 0x3E5B22E2, 0, 0x3E06B130, 0x3F5315BC, 0x3F0CDF91, 0,
                      0xBE2D5DBA, 0x3F10CDBB, 0xBF4E9D3B, 0, 0x3FFEF704, 0xBD833200, 0xC21688AD, 0x3F800000};
     build_look_at_matrix_f(matrix, 10, 20.5f, -30, 1.25f, -2, 3, 0.1f, 1, 0.2f);

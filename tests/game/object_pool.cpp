@@ -48,9 +48,11 @@ TEST_F(ObjectPool, OrdersObjectsByTheirKeys) {
         for (const u32 slot : list) names += char(*Ptr<u32>(slot + 0x20));
         return names;
     };
-    const struct { char name; s16 order, key; } objects[]{{'a', 5, 64},  {'b', 1, 1},    {'c', 16, 512}, {'d', 5, 64},
-                                                           {'e', 1, 1},   {'f', 3, 4096}, {'g', 32, 32},  {'h', 16, 512},
-                                                           {'i', 20, 600}};
+    const struct {
+        char name;
+        s16 order, key;
+    } objects[]{{'a', 5, 64},   {'b', 1, 1},   {'c', 16, 512}, {'d', 5, 64},  {'e', 1, 1},
+                {'f', 3, 4096}, {'g', 32, 32}, {'h', 16, 512}, {'i', 20, 600}};
     for (const auto& o : objects) {
         const Ptr<ObjectSlot> slot = object_alloc(1, o.order, o.key);
         claim(slot, 0x92);
@@ -133,8 +135,11 @@ TEST_F(ObjectPool, RunsWhatTheModeEnables) {
 
 TEST_F(ObjectPool, StaysWholeUnderRandomUse) {
     std::mt19937 random(7);
-    const struct { s16 kind; u32 in_use; } kinds[]{{0, 0x92}, {1, 0x92},  {2, 0x16C}, {6, 0x02},  {7, 0x92},
-                                                   {15, 0xC4}, {18, 0xAC}, {19, 0x92}, {21, 0x02}, {20, 0x00}};
+    const struct {
+        s16 kind;
+        u32 in_use;
+    } kinds[]{{0, 0x92},  {1, 0x92},  {2, 0x16C}, {6, 0x02},  {7, 0x92},
+              {15, 0xC4}, {18, 0xAC}, {19, 0x92}, {21, 0x02}, {20, 0x00}};
     std::vector<Ptr<ObjectSlot>> live;
     for (int step = 0; step < 10000; ++step) {
         if (random() % 100 < (step / 1000 % 2 ? 35 : 65)) {

@@ -87,8 +87,9 @@ TEST_F(Calls, TravelInRegistersAndOnTheStack) {
     machine.registers.f[12].fl = 1.5f;
     machine.call(0x80030100, {0, u32(-2), std::bit_cast<u32>(3.0f), 0, 0x40110000, 0, 0, 1});
     EXPECT_EQ(machine.registers.f[0].d, 7.75);
-    EXPECT_EQ((call<double, float, s32, float, double, u64>(trelix::get_function(0x80030100), 1.5f, -2, 3.0f, 4.25, 1u)),
-              7.75);
+    EXPECT_EQ(
+        (call<double, float, s32, float, double, u64>(trelix::get_function(0x80030100), 1.5f, -2, 3.0f, 4.25, 1u)),
+        7.75);
     EXPECT_EQ((call<Quotient, s32, s32>(trelix::get_function(0x80030000), -17, 5).remainder), -2);
     EXPECT_EQ(u32(machine.registers.r[29]), GuestMachine::stack_top);
 }

@@ -145,9 +145,18 @@ TEST_F(Memory, BytesMoveInGuestOrder) {
 TEST(Numbers, ConvertAsTheGameDoes) {
     const float nan = std::numeric_limits<float>::quiet_NaN(), infinity = std::numeric_limits<float>::infinity();
     const s32 out_of_range = std::numeric_limits<s32>::min();
-    const struct { double value; s32 result; } cases[]{
-        {1.99, 1}, {-1.99, -1}, {2147483647.0, 2147483647}, {-2147483648.0, out_of_range}, {-2147483648.9, out_of_range},
-        {2147483648.0, out_of_range}, {nan, out_of_range}, {infinity, out_of_range}, {-infinity, out_of_range}};
+    const struct {
+        double value;
+        s32 result;
+    } cases[]{{1.99, 1},
+              {-1.99, -1},
+              {2147483647.0, 2147483647},
+              {-2147483648.0, out_of_range},
+              {-2147483648.9, out_of_range},
+              {2147483648.0, out_of_range},
+              {nan, out_of_range},
+              {infinity, out_of_range},
+              {-infinity, out_of_range}};
     for (const auto& c : cases) EXPECT_EQ(to_s32(c.value), c.result) << c.value;
     EXPECT_EQ(to_s32(3e9f), out_of_range);
     EXPECT_EQ(to_u32(3e9), 3000000000u);
