@@ -1,5 +1,6 @@
 /// cartridge_digest_of DUMP: prints the digest by which the program knows this cartridge, whatever its byte order.
 /// cartridge_digest_of DUMP HEADER [DIGEST]: writes it, or the digest given, as a C++ header.
+#include "game/function_table.hpp"
 #include "libtrelix/games.hpp"
 
 #include "platform/files.hpp"
@@ -23,6 +24,10 @@ int main(int argc, char** argv) {
         const auto image = trelix::read_cartridge_file(argv[1]);
         if (!image) {
             std::fprintf(stderr, "%s: not a cartridge dump\n", argv[1]);
+            return 1;
+        }
+        if (!trelix::has_internal_name(*image, game::internal_name)) {
+            std::fprintf(stderr, "%s: a cartridge, but of another game\n", argv[1]);
             return 1;
         }
         char text[17];

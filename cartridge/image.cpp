@@ -1,5 +1,6 @@
 #include "cartridge/image.hpp"
 
+#include "game/function_table.hpp"
 #include "platform/memory.hpp"
 
 #include <algorithm>
@@ -69,7 +70,7 @@ Bytes header() {
     Bytes bytes{0x80, 0x37, 0x12, 0x40, 0, 0, 0, 0x0F, 0x80, 0x02, 0x5C, 0x00}; // bus timing, clock, entry
     bytes.resize(0x40);
     std::fill_n(bytes.begin() + 0x20, 20, ' ');
-    std::ranges::copy(std::string_view("KES TRUN"), bytes.begin() + 0x20);
+    std::ranges::copy(std::string_view(game::internal_name), bytes.begin() + 0x20);
     std::ranges::copy(std::string_view("NKTE"), bytes.begin() + 0x3B); // a cartridge, our two letters, for the USA
     return bytes;
 }

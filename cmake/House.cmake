@@ -13,7 +13,8 @@ endif()
 # Game code relies on exact floats, wrapping integers, records laid over raw memory, and entries that can be patched.
 add_compile_options(
     -Wall -Wextra -Werror
-    -ffp-contract=off -fno-strict-aliasing -fwrapv -fcf-protection=none -fno-optimize-sibling-calls)
+    -ffp-contract=off -fno-strict-aliasing -fwrapv -fcf-protection=none -fno-optimize-sibling-calls
+    -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
 
 if(KESTRUN_SANITIZE)
     # Not every read of guest memory is aligned for the host, and wrapping is what the game expects.

@@ -35,10 +35,13 @@ void front_end_request_reload_state(u8 state) {
     front_end->state = state;
     game_mode_request = enter_stage;
 }
+static void choose_map(u8 map) {
+    current_map = map;
+    stage_data_index = stage_data_indices[map];
+}
 void set_current_stage(u8 stage) {
     stage_progress->stage = stage;
-    current_map = first_maps[stage];
-    stage_data_index = stage_data_indices[u8(current_map)];
+    choose_map(first_maps[stage]);
 }
 
 void reset_stage_progress() {
@@ -48,8 +51,7 @@ void reset_stage_progress() {
 void restore_checkpoint_state() {
     copy(event_progress, saved_event_progress);
     copy(stage_progress, saved_stage_progress);
-    current_map = event_progress->map;
-    stage_data_index = stage_data_indices[event_progress->map];
+    choose_map(event_progress->map);
 }
 
 // --- the title and stages: nothing but what moves and is drawn by itself ---------------------------------------------
@@ -110,7 +112,7 @@ void stage_frame_step(u32 tasks_in_flight) {
     step(tasks_in_flight);
     if (tasks_in_flight == 0 && map_change_pending) {
         set_frame_routine(null);
-        current_map = next_map;
+        choose_map(u8(next_map));
         game_mode_request = enter_stage;
     }
 }

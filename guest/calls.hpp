@@ -67,7 +67,8 @@ template <class... Args> constexpr auto positions() {
 }
 
 template <class T> T from_word(u32 word) {
-    if constexpr (sizeof(T) == 1) return T(u8(word)); // narrow parameters keep the low bits
+    if constexpr (std::is_same_v<T, bool>) return word != 0; // the game's truth values are whole words
+    else if constexpr (sizeof(T) == 1) return T(u8(word));   // narrow parameters keep the low bits
     else if constexpr (sizeof(T) == 2) return T(word);
     else return std::bit_cast<T>(word);
 }

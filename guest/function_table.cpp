@@ -1,7 +1,6 @@
 #include "guest/function_table.hpp"
 
 #include "guest/errors.hpp"
-#include "guest/memory.hpp"
 #include "guest/routine.hpp"
 
 #include <algorithm>
@@ -11,7 +10,7 @@
 
 namespace trelix {
 
-constinit std::array<TranslatedFunction*, console_code_words> console_functions{};
+constinit std::array<TranslatedFunction*, console_words> console_functions{};
 
 namespace {
 
@@ -49,8 +48,8 @@ std::span<const FunctionEntry> functions_of(const SectionEntry& section) {
 }
 
 TranslatedFunction** console_function(u32 address) {
-    const u32 word = std::rotr(address - guest::memory_start, 2);
-    return word < console_code_words ? &console_functions[word] : nullptr;
+    const u32 word = console_word(address);
+    return word < console_words ? &console_functions[word] : nullptr;
 }
 
 void put_function(u32 address, TranslatedFunction* function) {

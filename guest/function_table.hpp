@@ -3,6 +3,7 @@
 #pragma once
 
 #include "guest/context.hpp"
+#include "guest/memory.hpp"
 
 #include <array>
 #include <bit>
@@ -37,16 +38,19 @@ struct SectionEntry {
 
 // --- lookup ----------------------------------------------------------------------------------------------------------
 
-inline constexpr u32 console_code_words = 0x00800000 / 4;
-extern std::array<TranslatedFunction*, console_code_words> console_functions; // by word of console memory
+inline constexpr u32 console_words = guest::console_memory_size / 4;
+extern std::array<TranslatedFunction*, console_words> console_functions; // by word of console memory
+
+/// Which word of console memory lies at the address; console_words or more when none does.
+constexpr u32 console_word(u32 address) { return std::rotr(address - guest::memory_start, 2); }
 
 /// The function at an address outside the console's memory; ends the process when there is none.
 TranslatedFunction* find_function_or_exit(u32 address);
 
 /// The native function at a guest address. Ends the process with a message when there is none.
 inline TranslatedFunction* get_function(u32 address) {
-    const u32 word = std::rotr(address - 0x80000000u, 2); // an odd address lands far outside
-    if (word < console_code_words && console_functions[word]) return console_functions[word];
+    const u32 word = console_word(address);
+    if (word < console_words && console_functions[word]) return console_functions[word];
     return find_function_or_exit(address);
 }
 

@@ -233,7 +233,7 @@ template <u32 Offset, class T, u32 Count, u32 Stride = sizeof(T)> struct Array {
     Array(const Array&) = delete;
     Array& operator=(const Array&) = delete;
 
-    decltype(auto) operator[](u32 index) const { return element<T>(start() + index * Stride); }
+    decltype(auto) operator[](s32 index) const { return element<T>(start() + index * s32(Stride)); }
     operator Ptr<T>() const { return Ptr<T>(address_of_host(start())); }
 
 private:
@@ -303,6 +303,7 @@ auto pointer_to(const P& place) { return place.value(); }
 void copy(const auto& to, const auto& from) {
     const auto target = pointer_to(to);
     const decltype(target) source = pointer_to(from);
+    static_assert(Record<std::remove_reference_t<decltype(*target)>>, "single values are assigned");
     copy_bytes(target.address, source.address, sizeof(*target));
 }
 

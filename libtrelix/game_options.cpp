@@ -40,28 +40,34 @@ const GameEntry* choose_game(const std::string& name) {
     return nullptr;
 }
 
-void print_modes(const GameEntry& game, std::span<const GameMode> modes) {
-    for (const GameMode& mode : modes)
-        if (mode.mod_game_id == game.mod_game_id)
-            std::fprintf(stderr, "\"%s\" (%s)%s\n", mode.id.c_str(), mode.display_name.c_str(),
-                         mode.enabled ? "" : " (Disabled)");
+bool is_mode_of(const GameEntry& game, const ModDetails& mod) {
+    return mod.is_game_mode && mod.mod_game_id == game.mod_game_id;
 }
 
-bool is_available(const GameEntry& game, const std::string& name, std::span<const GameMode> modes) {
-    const auto mode = std::ranges::find_if(
-        modes, [&](const GameMode& mode) { return mode.mod_game_id == game.mod_game_id && mode.id == name; });
-    if (mode != modes.end()) {
-        if (mode->enabled) return true;
+bool is_enabled(const ModDetails& mode) { return is_mod_enabled(mode.mod_id) || is_mod_auto_enabled(mode.mod_id); }
+
+void print_modes(const GameEntry& game, std::span<const ModDetails> mods) {
+    for (const ModDetails& mod : mods)
+        if (is_mode_of(game, mod))
+            std::fprintf(stderr, "\"%s\" (%s)%s\n", mod.mod_id.c_str(), mod.display_name.c_str(),
+                         is_enabled(mod) ? "" : " (Disabled)");
+}
+
+bool is_mode_available(const GameEntry& game, const std::string& name, std::span<const ModDetails> mods) {
+    const auto mode =
+        std::ranges::find_if(mods, [&](const ModDetails& mod) { return is_mode_of(game, mod) && mod.mod_id == name; });
+    if (mode != mods.end()) {
+        if (is_enabled(*mode)) return true;
         std::fprintf(stderr, "Game mode \"%s\" is disabled. Please enable it on the mods menu first.\n", name.c_str());
     }
     std::fprintf(stderr, "Game mode \"%s\" is not available. Possible options are:\n", name.c_str());
-    print_modes(game, modes);
+    print_modes(game, mods);
     return false;
 }
 
 } // namespace
 
-std::optional<GameChoice> parse_game_args(std::span<const char* const> arguments, std::span<const GameMode> modes) {
+std::optional<GameChoice> parse_game_args(std::span<const char* const> arguments, std::span<const ModDetails> mods) {
     Option game_option, mode_option;
     while (!arguments.empty()) {
         const std::string_view argument = arguments.front();
@@ -85,12 +91,12 @@ std::optional<GameChoice> parse_game_args(std::span<const char* const> arguments
     const GameEntry* game = choose_game(game_option.value);
     if (!game) return std::nullopt;
     if (mode_option.value) {
-        if (!is_available(*game, mode_option.value, modes)) return std::nullopt;
+        if (!is_mode_available(*game, mode_option.value, mods)) return std::nullopt;
         return GameChoice{game->game_id, mode_option.value};
     }
     if (mode_option.without_value) {
         std::fprintf(stderr, "No argument was specified for the game mode. Possible options are:\n");
-        print_modes(*game, modes);
+        print_modes(*game, mods);
         return std::nullopt;
     }
     return GameChoice{game->game_id, ""};

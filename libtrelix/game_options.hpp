@@ -1,19 +1,13 @@
 /// The runtime's part of the command line: --game and --game-mode.
 #pragma once
 
+#include "libtrelix/mods.hpp"
+
 #include <optional>
 #include <span>
 #include <string>
 
 namespace trelix {
-
-/// A mod that changes a game as a whole and is chosen when the game starts.
-struct GameMode {
-    std::string mod_game_id;
-    std::string id;
-    std::string display_name;
-    bool enabled; // by the player, or because another mod needs it
-};
 
 struct GameChoice {
     std::string game_id;
@@ -22,6 +16,6 @@ struct GameChoice {
 
 /// The game that the arguments ask for, if they do. Says on standard error why they can't have it. `arguments` are
 /// those after the program's name.
-std::optional<GameChoice> parse_game_args(std::span<const char* const> arguments, std::span<const GameMode> modes);
+std::optional<GameChoice> parse_game_args(std::span<const char* const> arguments, std::span<const ModDetails> mods);
 
 } // namespace trelix

@@ -2,6 +2,7 @@
 
 #include "guest/errors.hpp"
 #include "libtrelix/cartridge.hpp"
+#include "libtrelix/mods.hpp"
 #include "libtrelix/runtime.hpp"
 #include "platform/files.hpp"
 
@@ -30,7 +31,7 @@ std::deque<Game> games; // its elements stay where they are
 SaveType save_type = SaveType::none;
 
 Game* find(const std::string& game_id) {
-    const auto found = std::ranges::find(games, game_id, [](const Game& game) { return game.entry.game_id; });
+    const auto found = std::ranges::find_if(games, [&](const Game& game) { return game.entry.game_id == game_id; });
     return found == games.end() ? nullptr : &*found;
 }
 
@@ -64,11 +65,6 @@ bool make_big_endian(std::vector<u8>& image) {
     return true;
 }
 
-bool has_internal_name(std::span<const u8> image, const std::string& name) {
-    constexpr size_t name_offset = 0x20;
-    return image.size() >= name_offset + name.size() && std::equal(name.begin(), name.end(), &image[name_offset]);
-}
-
 // A copy with wrong content is of no use to anybody, so it goes. One that can't be read at the moment may be good.
 std::optional<std::vector<u8>> read_stored_rom(Game& game, std::error_code& deletion_error) {
     const auto path = stored_rom_path(game.entry);
@@ -87,6 +83,7 @@ bool register_game(const GameEntry& game) {
         vesperin::exit_with_error();
     }
     if (!find(game.game_id)) games.emplace_back(game);
+    if (!game.mod_game_id.empty()) register_mod_game_id(game.mod_game_id);
     return true;
 }
 
@@ -99,6 +96,12 @@ std::vector<const GameEntry*> get_games() {
     std::vector<const GameEntry*> entries;
     for (const Game& game : games) entries.push_back(&game.entry);
     return entries;
+}
+
+bool has_internal_name(std::span<const u8> image, const std::string& name) {
+    constexpr size_t name_offset = 0x20;
+    if (name.empty()) return true;
+    return image.size() >= name_offset + name.size() && std::equal(name.begin(), name.end(), &image[name_offset]);
 }
 
 u64 cartridge_digest(std::span<const u8> image) { return XXH3_64bits(image.data(), image.size()); }

@@ -33,6 +33,7 @@ std::vector<const GameEntry*> get_games();              // in the order they wer
 
 /// A cartridge dump in the console's big-endian byte order, whichever order its file has. Nothing when it is no dump.
 std::optional<std::vector<u8>> read_cartridge_file(const std::filesystem::path& file);
+bool has_internal_name(std::span<const u8> image, const std::string& name);
 u64 cartridge_digest(std::span<const u8> image);
 
 /// Checks the stored copy of every game anew. One with wrong content is deleted; one that can't be read is left alone.

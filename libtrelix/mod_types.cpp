@@ -26,4 +26,6 @@ std::unordered_map<u64, bool> DependencyIndex::query_dependents(u64 controlling,
     return result;
 }
 
+void replace_key_set(std::unordered_set<u64>& set, std::span<const u64> keys) { set = {keys.begin(), keys.end()}; }
+
 } // namespace trelix

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -49,5 +50,8 @@ private:
     std::unordered_map<u64, std::unordered_set<u64>> dependents; // by controlling key
     std::unordered_map<u64, std::vector<ConfigValue>> values;    // by dependent key
 };
+
+/// Makes the set hold exactly these keys.
+void replace_key_set(std::unordered_set<u64>& set, std::span<const u64> keys);
 
 } // namespace trelix

@@ -94,6 +94,7 @@ struct DeniedMod {
 
 struct ModContext {
     std::mutex mutex; // for all that follows
+    std::unordered_map<std::string, u32> game_numbers;
     std::vector<ModOpenError> open_errors;
     ModList list;
     std::unordered_map<std::string, DeniedMod> denied;
@@ -132,6 +133,11 @@ void save_mod_list() {
 
 // --- at start --------------------------------------------------------------------------------------------------------
 
+u32 register_mod_game_id(const std::string& mod_game_id) {
+    const std::lock_guard lock(context.mutex);
+    return context.game_numbers.try_emplace(mod_game_id, u32(context.game_numbers.size())).first->second;
+}
+
 void create_mod_folders() {
     std::filesystem::create_directories(get_mod_folder_path());
     std::filesystem::create_directories(get_app_folder() / "mod_config");
@@ -169,12 +175,21 @@ std::vector<ModOpenError> get_mod_open_errors() {
     return context.open_errors;
 }
 
+// --- open and loaded mods --------------------------------------------------------------------------------------------
+
+std::vector<ModDetails> get_mod_details(const std::string&) { return {}; }
+std::optional<ModDetails> get_mod_details_by_id(const std::string&) { return {}; }
+std::vector<ModLoadError> get_mod_load_errors() { return {}; }
+void unload_mods() {}
+
 // --- the mod list ----------------------------------------------------------------------------------------------------
 
 bool is_mod_enabled(const std::string& mod_id) {
     const std::lock_guard lock(context.mutex);
     return context.list.enabled.contains(mod_id);
 }
+
+bool is_mod_auto_enabled(const std::string&) { return false; }
 
 void enable_mod(const std::string& mod_id, bool enabled) {
     const std::lock_guard lock(context.mutex);

@@ -1,4 +1,4 @@
-/// The player's mods: where they lie, which are turned on, and which aren't let in. No mod is loaded yet.
+/// The player's mods: where they lie, which are turned on, and which aren't let in. None can be opened or loaded yet.
 ///
 /// Everything here may be called from any thread.
 #pragma once
@@ -6,12 +6,16 @@
 #include "libtrelix/version.hpp"
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
 namespace trelix {
 
 // --- at start --------------------------------------------------------------------------------------------------------
+
+/// Numbers the games that mods can be for, from 0 on. An id keeps its first number.
+u32 register_mod_game_id(const std::string& mod_game_id);
 
 /// Throws std::filesystem::filesystem_error when a folder can't be made.
 void create_mod_folders();
@@ -30,9 +34,29 @@ struct ModOpenError {
 };
 std::vector<ModOpenError> get_mod_open_errors(); // of the last open_mods
 
+// --- open and loaded mods: none, until there is a loader for them ----------------------------------------------------
+
+struct ModDetails {
+    std::string mod_id;
+    std::string mod_game_id;
+    std::string display_name;
+    bool is_game_mode; // changes the game as a whole, and is chosen when the game starts
+};
+std::vector<ModDetails> get_mod_details(const std::string& mod_game_id); // with an empty id those of all games
+std::optional<ModDetails> get_mod_details_by_id(const std::string& mod_id);
+
+struct ModLoadError {
+    std::string mod_id;
+    u32 code;
+    std::string detail;
+};
+std::vector<ModLoadError> get_mod_load_errors(); // of the last start of a game
+void unload_mods();
+
 // --- the mod list, kept in "mods.json" -------------------------------------------------------------------------------
 
 bool is_mod_enabled(const std::string& mod_id);
+bool is_mod_auto_enabled(const std::string& mod_id); // because an enabled mod needs it
 void enable_mod(const std::string& mod_id, bool enabled);
 /// Past the end of the game's mods means the last place.
 void set_mod_order_position(const std::string& mod_game_id, const std::string& mod_id, size_t position);

@@ -157,8 +157,8 @@ bool start(const Configuration& configuration) {
     std::thread game_start_thread(run_game_start_thread, window);
     if (configuration.argc > 1) {
         const std::span arguments(configuration.argv + 1, size_t(configuration.argc) - 1);
-        const std::span<const GameMode> modes; // they come with mods
-        if (const auto choice = parse_game_args(arguments, modes)) start_game(choice->game_id, choice->game_mode);
+        if (const auto choice = parse_game_args(arguments, get_mod_details("")))
+            start_game(choice->game_id, choice->game_mode);
     }
     while (!quit_flag) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -43,8 +43,9 @@ bool set_aside(const path& file) {
         const path kept = companion(file, ".damaged-" + std::to_string(n));
         std::error_code error;
         if (std::filesystem::exists(std::filesystem::symlink_status(kept, error))) continue;
+        if (!platform::replace_file(file, kept)) return errno == ENOENT; // the player was faster
         std::fprintf(stderr, "%s can't be used and is kept as %s\n", file.c_str(), kept.c_str());
-        return platform::replace_file(file, kept);
+        return true;
     }
 }
 

@@ -23,7 +23,8 @@ std::ofstream open_output_file_with_backup(const std::filesystem::path& path);
 /// Puts what was written in the file's place. False, with the file as it was, when that or any of the writing failed.
 bool finalize_output_file_with_backup(const std::filesystem::path& path, std::ofstream& output);
 
-/// Keeps a file that can't be used under another name, so that a new one can take its place.
+/// Keeps a file that can't be used under another name, so that a new one can take its place. False when it still stands
+/// in the way.
 bool set_aside(const std::filesystem::path& path);
 
 /// Makes a folder that lasts, with those above it. True when it is there already.

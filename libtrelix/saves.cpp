@@ -115,6 +115,8 @@ static void write_after_each_burst() {
             seen = save.new_requests;
             save.changed.wait_for(lock, burst_gap, [&] { return save.ending || save.new_requests != seen; });
         }
+        if (save.new_requests == 0) continue; // somebody has flushed the burst meanwhile
+
         lock.unlock();
         write_pending();
         lock.lock();

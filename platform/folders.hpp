@@ -9,9 +9,7 @@ namespace platform {
 std::filesystem::path program_path();
 std::filesystem::path program_folder();
 
-std::filesystem::path home_folder();
-
-/// Where the desktop keeps the user's documents; the home folder when nothing else is set up.
-std::filesystem::path documents_folder();
+/// Where programs keep what they store for the user who runs them.
+std::filesystem::path user_data_folder();
 
 } // namespace platform

@@ -52,7 +52,8 @@ static void crash_filter(int signal, siginfo_t* info, void* context) {
         line.add_hex(u64(signal), 8);
         line.add(" at ");
         line.add_hex(u64(registers[REG_RIP]), 16);
-        if (signal == SIGSEGV || signal == SIGBUS) {
+        const bool sent_by_a_process = info->si_code <= 0;
+        if (!sent_by_a_process && (signal == SIGSEGV || signal == SIGBUS)) {
             constexpr greg_t write_access = 2;
             line.add(registers[REG_ERR] & write_access ? " (write " : " (read ");
             line.add_hex(reinterpret_cast<u64>(info->si_addr), 16);
@@ -85,13 +86,19 @@ void debug_note_game_thread(Ptr<OSThread> thread) {
     game_threads.push_back(thread);
 }
 
+/// Copies words that the game may be writing at this moment.
+template <class T> [[gnu::no_sanitize_thread]] static void peek(T& copy, u32 address) {
+    const auto* const words = reinterpret_cast<const volatile u32*>(guest::host(address));
+    for (size_t i = 0; i < sizeof copy / sizeof(u32); ++i) reinterpret_cast<u32*>(&copy)[i] = words[i];
+}
+
 static void print_game_threads() {
     static constexpr const char* states[]{"stopped", "queued", "running", "blocked"};
-    for (const Ptr<OSThread> thread : game_threads) {
-        const u16 state = thread->state;
-        std::printf("  OSThread %08X id %u pri %d %s queue %08X\n", thread.address, u32(thread->id),
-                    s32(thread->priority), state < std::size(states) ? states[state] : "?",
-                    thread->list.value().address);
+    for (const Ptr<OSThread> place : game_threads) {
+        alignas(u32) OSThread thread;
+        peek(thread, place.address);
+        std::printf("  OSThread %08X id %u pri %d %s queue %08X\n", place.address, u32(thread.id), s32(thread.priority),
+                    thread.state < std::size(states) ? states[thread.state] : "?", thread.list.value().address);
     }
 }
 
@@ -101,9 +108,13 @@ static void print_watched_words(const char* addresses) {
         char* end;
         const u32 address = u32(std::strtoul(addresses, &end, 16));
         if (end == addresses) break;
-        if (address - guest::memory_start <= guest::usable_memory_size - sizeof(u32))
-            std::printf(" %08X=%08X", address, guest::load<u32>(guest::host(address)));
-        else std::printf(" %08X=unreadable", address);
+        if (address % sizeof(u32) == 0 && address - guest::memory_start < guest::usable_memory_size) {
+            u32 word;
+            peek(word, address);
+            std::printf(" %08X=%08X", address, word);
+        } else {
+            std::printf(" %08X=unreadable", address);
+        }
         addresses = end + (*end == ',');
     }
     std::printf("\n");

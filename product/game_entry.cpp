@@ -20,7 +20,7 @@ bool register_game_entry() {
 
     trelix::GameEntry entry;
     entry.rom_hash = cartridge_digest;
-    entry.internal_name = "KES TRUN";
+    entry.internal_name = game::internal_name;
     entry.display_name = "Kestrun: Grelmark";
     entry.game_id = game_id;
     entry.mod_game_id = "kestrun";

@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cmath>
 #include <mutex>
+#include <utility>
 
 namespace kestrun {
 
@@ -48,6 +49,14 @@ static void remove_controller(SDL_JoystickID id) {
     SDL_GameController* const controller = SDL_GameControllerFromInstanceID(id);
     std::ranges::replace(slots, controller, nullptr);
     SDL_GameControllerClose(controller);
+}
+
+void close_controllers() {
+    const ControllersLock lock;
+    for (SDL_GameController*& controller : slots) {
+        SDL_GameControllerRumble(controller, 0, 0, 0); // closing does it only when nobody else has it open
+        SDL_GameControllerClose(std::exchange(controller, nullptr));
+    }
 }
 
 void handle_controller_event(const SDL_Event& event) {

@@ -50,6 +50,9 @@ struct PadReport {
 /// Main thread: takes every event that nobody else wanted.
 void handle_controller_event(const SDL_Event& event);
 
+/// Before the process ends, from any thread: some controllers keep their motors running when nobody stops them.
+void close_controllers();
+
 void poll_input();
 bool get_input(u32 number, u16& buttons, float& x, float& y);
 void set_rumble(u32 number, bool on);

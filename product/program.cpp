@@ -4,6 +4,8 @@
 #include "libtrelix/runtime.hpp"
 #include "platform/folders.hpp"
 #include "platform/process.hpp"
+#include "product/audio.hpp"
+#include "product/input.hpp"
 #include "product/ui/menus.hpp"
 
 #include <SDL_messagebox.h>
@@ -38,6 +40,9 @@ void restart_program(bool restart) {
     trelix::flush_pending();
     if (!restart) std::quick_exit(0);
 
+    // Neither sound nor rumble goes on into the next run, or behind the message.
+    pause_audio();
+    close_controllers();
     unsetenv("KESTRUN_MENUPRESS"); // scripted presses are for one run
     platform::replace_process(platform::command_line());
     vesperin::show_error_message("Couldn't restart the game. Please start it again yourself.");

@@ -1,6 +1,7 @@
 #include "product/settings.hpp"
 
 #include "libtrelix/runtime.hpp"
+#include "libtrelix/safe_files.hpp"
 #include "platform/files.hpp"
 
 #include <cstdio>
@@ -26,24 +27,16 @@ static std::optional<json> read_object(const std::filesystem::path& path) {
 
 json read_settings_json() { return read_object(settings_json_path()).value_or(json::object()); }
 
-// A file that can't be used may still hold the player's choices, for them to mend.
-static bool put_aside(const std::filesystem::path& path) {
-    std::error_code error;
-    std::filesystem::rename(path, path.parent_path() / "settings.damaged.json", error);
-    return !error || error == std::errc::no_such_file_or_directory;
-}
-
 void write_settings_section(const json& section) {
     const std::filesystem::path path = settings_json_path();
-    std::optional<json> settings = read_object(path);
-    bool written = settings || put_aside(path);
-    if (written) {
-        if (!settings) settings = json::object();
-        settings->update(section);
-        const std::string text = settings->dump(4) + '\n';
-        written = platform::write_file(path, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
-    }
-    if (!written) std::fprintf(stderr, "[settings] can't write %s\n", path.c_str());
+    const std::optional<json> before = read_object(path);
+    json settings = before.value_or(json::object());
+    settings.update(section);
+    const std::string text = settings.dump(4) + '\n';
+    // A file that can't be used may still hold the player's choices, for them to mend.
+    if ((!before && !trelix::set_aside(path)) ||
+        !platform::write_file(path, {reinterpret_cast<const u8*>(text.data()), text.size()}))
+        std::fprintf(stderr, "[settings] can't write %s\n", path.c_str());
 }
 
 } // namespace kestrun

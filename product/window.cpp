@@ -12,6 +12,7 @@
 #include <SDL.h>
 #include <SDL_vulkan.h>
 
+#include <cstdlib>
 #include <string>
 #include <unistd.h>
 #include <utility>
@@ -25,6 +26,7 @@ namespace kestrun {
 
 u64 create_gfx() {
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) exit_with_sdl_error();
+    std::at_quick_exit(close_controllers);
     init_audio();
     return 0;
 }

@@ -1,5 +1,7 @@
 # What ./run and ./test share. Sourced from the top folder.
 
+digest= # of the cartridge that the program is built for; none: the sample's
+
 # Installs what packages.txt lists and the machine lacks.
 install_packages() {
     local missing as_root=()
@@ -23,15 +25,14 @@ install_packages() {
             -o DPkg::Lock::Timeout=600 "$@" >/dev/null' install "${missing[@]}"
 }
 
-# build PRESET [TARGET...]: configures and builds; says only what goes wrong. The program is made for the cartridge with
-# the digest in $digest, else for the sample.
+# build PRESET [TARGET...]: configures and builds; says only what goes wrong.
 build() {
     local preset=$1 log=build/$1.log
     shift
-    echo "Building ${*:-everything}"
     mkdir -p build
+    local configure=(cmake --preset "$preset" -DKESTRUN_CARTRIDGE_DIGEST="$digest")
     {
-        cmake --preset "$preset" -DKESTRUN_CARTRIDGE_DIGEST="${digest:-}" &&
+        { "${configure[@]}" || "${configure[@]}" --fresh; } && # afresh when the checkout has moved
             cmake --build --preset "$preset" ${1:+--target "$@"}
     } >"$log" 2>&1 && return
     grep -m 1 -A 60 -E '^(FAILED|CMake Error)' "$log" >&2 || tail "$log" >&2

@@ -112,6 +112,7 @@ void create_queue(Ptr<GuestMessageQueue> queue, Ptr<u32> messages, s32 capacity)
     queue->first = 0;
     queue->capacity = capacity;
     queue->messages = messages;
+    external.in_vain = 0;
 }
 
 s32 send_message(Ptr<GuestMessageQueue> queue, u32 message, s32 flags) { return send(queue, message, false, flags); }

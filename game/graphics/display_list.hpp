@@ -127,7 +127,7 @@ constexpr DisplayCommand environment_colour(u32 colour) { return {0xFB000000, co
 constexpr DisplayCommand fog_colour(u32 colour) { return {0xF8000000, colour}; }
 constexpr DisplayCommand fill_colour(u32 two_pixels) { return {0xF7000000, two_pixels}; }
 
-/// What colours are made of. `one` can't be a factor.
+/// What colours are made of. `one` can't be a factor or be taken off a colour, `combined` can't be a factor of alpha.
 enum Source : u32 { combined, texel, second_texel, primitive, shade, environment, one, zero = 31 };
 struct Mix { // (a - b) * factor + added
     Source a, b, factor, added;

@@ -90,8 +90,10 @@ void matrix_to_fixed(Ptr<Matrix> from, Ptr<FixedMatrix> to) {
                 fraction += matrix_constants->one;
                 --whole;
             }
-            to->whole[4 * row + column] = s16(whole);
-            to->fraction[4 * row + column] = to_u16(fraction * matrix_constants->fraction_scale);
+            // Just below 0 the fraction rounds up to a whole one.
+            const s32 parts = to_s32(fraction * matrix_constants->fraction_scale);
+            to->whole[4 * row + column] = s16(whole + (parts >> 16));
+            to->fraction[4 * row + column] = u16(parts);
         }
         to->whole[4 * row + 3] = row == 3;
         to->fraction[4 * row + 3] = 0;

@@ -15,10 +15,10 @@ static double sine_polynomial(const TrigonometryConstants& constants, double r) 
     return r * square * (coefficients[0] + sum) + r;
 }
 
-static float reduced_sine(const TrigonometryConstants& constants, double angle, double half_turns, s32 sign) {
+static float reduced_sine(const TrigonometryConstants& constants, double angle, double half_turns, bool negated) {
     const double rest = angle - half_turns * constants.half_turn_high - half_turns * constants.half_turn_low;
     const float sine = float(sine_polynomial(constants, rest));
-    return sign % 2 ? -sine : sine;
+    return negated ? -sine : sine;
 }
 
 float sqrt_f32(float value) { return std::sqrt(value); }
@@ -33,7 +33,7 @@ float cos_f32(float angle) {
     const double half = constants.halves[0], positive = std::fabs(angle);
     const double shifted = positive * constants.half_turns_per_radian + half;
     const s32 n = to_s32(shifted >= 0 ? shifted + half : shifted - half);
-    return reduced_sine(constants, positive, n - constants.halves[1], n);
+    return reduced_sine(constants, positive, n - constants.halves[1], n % 2 != 0);
 }
 
 float sin_f32(float angle) {
@@ -46,7 +46,7 @@ float sin_f32(float angle) {
 
     const double half_turns = double(angle) * constants.half_turns_per_radian;
     const s32 n = to_s32(half_turns >= 0 ? half_turns + constants.halves[0] : half_turns - constants.halves[1]);
-    return reduced_sine(constants, angle, n, n);
+    return reduced_sine(constants, angle, n, n % 2 != 0);
 }
 
 extern const std::span<const RoutineEntry> trigonometry_routines{routines<sqrt_f32, sqrt_f32_alt, cos_f32, sin_f32>};

@@ -29,7 +29,7 @@ float sdk_atan2_f32(float y, float x) {
 
 float asin_f32(float sine) {
     if (std::abs(sine) > 1) return 0;
-    const float cosine = sqrt_f32(1 - sine * sine);
+    const float cosine = sqrt_f32_alt(1 - sine * sine);
     return sdk_atan2_f32(sine, cosine);
 }
 

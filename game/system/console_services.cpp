@@ -54,7 +54,7 @@ s32 page_chain_alloc(Ptr<PakFileSystem> pak, Ptr<PageTable> table, s32 wanted, P
 s32 page_chain_free(Ptr<PakFileSystem> pak, Ptr<PageTable> table, u16 start, u8 bank, Ptr<u16> rest) {
     u16 link = start;
     do {
-        const auto entry = table->entries[link & 0xFF];
+        const auto entry = table->entries[link % PageTable::pages];
         link = entry;
         entry = u16(PageTable::free_page);
     } while (link >= pak->first_data_page && link >> 8 == bank);

@@ -4,9 +4,6 @@
 
 namespace game {
 
-enum SchedulerEvent : u32 { on_retrace = 666, on_rsp_done, on_rdp_done, on_reset }; // messages
-constexpr u32 event_reset = 14;                                                     // of the console's OS
-
 constexpr u32 retrace_stack = 0x80124380, rsp_stack = 0x80126380, graphics_stack = 0x80128380; // their tops
 
 void scheduler_create(s32 video_mode, u32 retraces_per_message) {

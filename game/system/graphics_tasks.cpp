@@ -189,8 +189,9 @@ void frame_buffers_setup(Ptr<u32> buffers, u32 count) {
     for (u32 i = 1; i < count; ++i) distinct |= buffers[s32(i)] != buffers[0];
     if (!distinct) return set_frame_buffer_mode(1);
 
+    const u32 shown = osViGetCurrentFramebuffer_trelix(); // once, as it may change at any time
     u32 index = 0;
-    while (buffers[s32(index)] == osViGetCurrentFramebuffer_trelix()) ++index;
+    while (buffers[s32(index)] == shown) ++index;
     aim_at(index);
 }
 

@@ -54,7 +54,7 @@ void play_ui_sound_124() { sound_play(menu_channel, 124, 100, 64, 12); }
 bool step_value_up_with_sound(Ptr<s32> value, s32 limit) { return step_up_one(value, limit) && play_ui_sound_49(); }
 bool step_value_down_with_sound(Ptr<s32> value, s32 limit) { return step_down_one(value, limit) && play_ui_sound_49(); }
 
-void sound_menu_entry_update(bool keep_stage, bool start) {
+void sound_menu_entry_update(u32 keep_stage, u32 start) {
     constexpr u8 continue_menu = 14, stage_start = 9, second_title = 8;
     if (!keep_stage && !start) {
         front_end->counter = 0;

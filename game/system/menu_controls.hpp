@@ -31,8 +31,9 @@ GUEST_ROUTINE(0x8008E95C, step_value_up_with_sound);
 bool step_value_down_with_sound(Ptr<s32> value, s32 limit);
 GUEST_ROUTINE(0x8008E98C, step_value_down_with_sound);
 
-/// Leaves a screen for the front end: on to a stage, from the first one unless `keep_stage`, or back to its menu.
-void sound_menu_entry_update(bool keep_stage, bool start);
+/// Leaves a screen for the front end: on to a stage, from the first one unless `keep_stage`, or back to its menu. Whole
+/// words count: the game hands over several bytes at once.
+void sound_menu_entry_update(u32 keep_stage, u32 start);
 GUEST_ROUTINE(0x8008F3E0, sound_menu_entry_update);
 
 } // namespace game

@@ -6,6 +6,10 @@
 namespace game {
 using vesperin::GuestMessageQueue, vesperin::OSThread;
 
+/// The messages by which a scheduler hears of the console's devices.
+enum DeviceMessage : u32 { on_retrace = 666, on_rsp_done, on_rdp_done, on_reset };
+inline constexpr u32 event_reset = 14; // the OS's number for the reset button
+
 /// A message queue together with its room.
 union EventQueue {
     static constexpr s32 capacity = 8;

@@ -6,9 +6,6 @@
 namespace game {
 namespace {
 
-enum Interrupt : u32 { on_retrace = 666, on_rsp_done, on_rdp_done, on_reset }; // messages
-constexpr u32 event_reset = 14;                                                // of the console's OS
-
 constexpr Global<0x801136EC, u32> screen_is_black; // until the first frame is shown
 constexpr Global<0x801136E4, u32> rdp_started;
 constexpr Global<0x801136E8, u32> rdp_finished;
@@ -51,6 +48,7 @@ void task_scheduler_create(Ptr<TaskScheduler> scheduler, u32 stack, s32 priority
     s.graphics->first = s.graphics->last = null;
     s.on_rsp = s.on_rdp = null;
     s.retraces = 0;
+    s.audio_pending = 0;
     s.interrupts->create();
     s.commands->create();
 

@@ -54,7 +54,11 @@ struct Frames : testing::Test {
         depth_buffer = 0x80000400;
         target_frame_buffer = 0x803B5000;
         segment_1 = 0x8023A2C0;
-        segment_3 = segment_4 = segment_5 = segment_6 = segment_10 = common_models;
+        segment_3 = 0x80243000;
+        segment_4 = 0x80244000;
+        segment_5 = 0x80245000;
+        segment_6 = 0x80246000;
+        segment_10 = 0x8024A000;
         player_mode_bits = one_player;
         current_areas[0].first = current_areas[0].second = -1;
         current_areas[1].first = current_areas[1].second = -1;

@@ -104,7 +104,7 @@ TEST_P(ResetButton, EndsThePictureAndAllTasks) {
         EXPECT_NE(GameThreads::vi.horizontal_start, 0u);
 
         const Client client(Notice::reset);
-        send(*frame_scheduler->events, 669);
+        send(*frame_scheduler->events, on_reset);
         EXPECT_EQ(client.heard(), Notices{Notice::reset});
         EXPECT_EQ(calls, 1);
         EXPECT_EQ(Client(Notice::reset).heard(), Notices{Notice::reset}) << "late, and told at once";

@@ -123,7 +123,7 @@ TEST_F(Matrices, ToFixedPoint) {
         u16 whole, fraction;
     } cases[]{
         {-0.25f, 0xFFFF, 0xC000},   {-2.0f, 0xFFFE, 0},         {1.5f, 1, 0x8000}, {70000.0f, 70000 - 65536, 0},
-        {-1.0e-6f, 0xFFFF, 0xFFFF}, {-300.75f, 0xFED3, 0x4000}, {0x1p-16f, 0, 1},
+        {-1.0e-6f, 0xFFFF, 0xFFFF}, {-300.75f, 0xFED3, 0x4000}, {0x1p-16f, 0, 1},  {-1.0e-20f, 0, 0},
     };
     for (const auto& c : cases) {
         (*current_matrix)(3, 1) = c.value;

@@ -125,7 +125,7 @@ TEST_F(MenuControls, LeavingAScreenForTheFrontEnd) {
     EXPECT_EQ(front_end->state, 14);
     EXPECT_EQ(front_end->counter + front_end->delay, 0u);
     EXPECT_EQ(front_end->title, 0);
-    sound_menu_entry_update(true, false);
+    Callback<void(u32, u32)>(address_of<sound_menu_entry_update>)(0x1E00, 0); // through its registers
     EXPECT_EQ(front_end->title, 8);
     EXPECT_EQ(stage_progress->stage, 7);
     sound_menu_entry_update(false, true);

@@ -418,13 +418,16 @@ TEST_F(SoundLibrary, EventsHappenWithinAPull) {
     audio_envmixer_param(filter, SoundChange::source, source.address);
     audio_envmixer_param(filter, SoundChange::start, 0);
 
-    const auto events = allocate<UpdateEvent>(heap, 3);
+    const auto events = allocate<UpdateEvent>(heap, 4);
     const struct {
         s32 time;
         SoundChange change;
         u32 value;
-    } changes[]{{116, SoundChange::volume, 0x4000}, {148, SoundChange::stop, 0}, {180, SoundChange::pan, 64}};
-    for (s32 i = 0; i < 3; ++i) {
+    } changes[]{{90, SoundChange::pan, 0}, // late
+                {116, SoundChange::volume, 0x4000},
+                {148, SoundChange::stop, 0},
+                {180, SoundChange::pan, 64}};
+    for (s32 i = 0; i < 4; ++i) {
         events[i].next = null;
         events[i].time = changes[i].time;
         events[i].change = changes[i].change;
@@ -456,8 +459,8 @@ TEST_F(SoundLibrary, EventsHappenWithinAPull) {
     };
     EXPECT_EQ(pull(filter, 64, 100), expected) << "16 samples, 32 louder ones, and silence";
     EXPECT_EQ(requests, (std::vector<s32>{16, 32}));
-    EXPECT_TRUE(mixer->first_event == events + 2 && mixer->last_event == events + 2);
-    EXPECT_TRUE(driver->free_events == events + 1 && events[1].next == events);
+    EXPECT_TRUE(mixer->first_event == events + 3 && mixer->last_event == events + 3);
+    EXPECT_TRUE(driver->free_events == events + 2 && events[2].next == events + 1);
 }
 
 struct SoundEffects : SoundLibrary {

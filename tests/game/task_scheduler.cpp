@@ -36,6 +36,7 @@ struct TaskSchedulers : testing::Test {
 
     void play(const std::function<void()>& code) {
         threads.play([&] {
+            guest::fill_bytes(scheduler.address, 0xFF, sizeof(TaskScheduler)); // whatever was there before
             task_scheduler_create(scheduler, 0x80780000 - 0x8000, 100, 2, 1);
             GameThreads::retrace();
             code();
@@ -110,7 +111,7 @@ TEST_F(TaskSchedulers, TellsItsClients) {
         EXPECT_EQ(*Ptr<u16>(receive(queue)), TaskScheduler::retrace);
         receive(queue);
         task_scheduler_remove_client(scheduler, client);
-        send(*scheduler->interrupts, 669);
+        send(*scheduler->interrupts, on_reset);
         EXPECT_EQ(*Ptr<u16>(receive(queue)), TaskScheduler::reset);
         EXPECT_NE(osRecvMesg_trelix(queue, null, vesperin::dont_block), 0);
     });

@@ -81,7 +81,8 @@ TEST_F(Calls, TravelInRegistersAndOnTheStack) {
     EXPECT_EQ(machine.call(0x80030000, {u32(-17), 5}), u32(-3));
     EXPECT_EQ(u32(machine.registers.r[3]), u32(-2)) << "the second result";
     EXPECT_EQ(machine.registers.r[2], u64(-3)) << "sign-extended";
-    EXPECT_EQ(machine.call(0x80030600, {0x1FF, 0x1FE, 0x100}), 0xFDu) << "narrow arguments keep the low bits";
+    EXPECT_EQ(machine.call(0x80030600, {0x1FF, 0x1FE, 0x100}), 0xFEu)
+        << "narrow arguments keep the low bits, true is any word but 0";
 
     // A float first, then integers decide: f12, a1, a2, the double on the stack at an even word, then the long one.
     machine.registers.f[12].fl = 1.5f;

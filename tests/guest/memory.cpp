@@ -76,6 +76,8 @@ TEST_F(Memory, RecordsReadAndWriteLikeVariables) {
     EXPECT_EQ(Ptr<Vector>(thing->position).address, 0x80200008u);
     thing->corners[2] = -7;
     EXPECT_EQ(*Ptr<s16>(0x80200020), -7);
+    *Ptr<u8>(0x80200027) = 9;
+    EXPECT_EQ(thing->letters[-1], 9) << "the game reads before its arrays, too";
     thing->flags = 0x0F0F;
     thing->flags.clear(0x000F);
     thing->flags |= 0x1000;

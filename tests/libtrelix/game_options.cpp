@@ -17,8 +17,11 @@ TEST(GameOptions, ChooseAGameOrSayWhyNot) {
     register_game({.display_name = "Bad Game", .game_id = "bad.id", .mod_game_id = "bad"});
     check_stored_roms();
 
-    const std::vector<GameMode> modes{
-        {"good", "race", "Race", true}, {"good", "quiz", "Quiz", false}, {"bad", "golf", "Golf", true}};
+    const std::vector<ModDetails> mods{{"race", "good", "Race", true},
+                                       {"quiz", "good", "Quiz", true},
+                                       {"golf", "bad", "Golf", true},
+                                       {"hats", "good", "Hats", false}};
+    for (const char* mod : {"race", "golf", "hats"}) enable_mod(mod, true);
     const std::string game_list = "\"good\" (Good Game)\n\"bad\" (Bad Game) (No ROM)\n";
     const std::string mode_list = "\"race\" (Race)\n\"quiz\" (Quiz) (Disabled)\n";
 
@@ -48,6 +51,9 @@ TEST(GameOptions, ChooseAGameOrSayWhyNot) {
         {{"--game", "good", "--game-mode", "golf"},
          "",
          "Game mode \"golf\" is not available. Possible options are:\n" + mode_list},
+        {{"--game", "good", "--game-mode", "hats"},
+         "",
+         "Game mode \"hats\" is not available. Possible options are:\n" + mode_list},
         {{"--game", "good", "--game-mode", "quiz"},
          "",
          "Game mode \"quiz\" is disabled. Please enable it on the mods menu first.\n"
@@ -58,7 +64,7 @@ TEST(GameOptions, ChooseAGameOrSayWhyNot) {
         std::string line;
         for (const char* argument : c.arguments) line += std::string(argument) + " ";
         testing::internal::CaptureStderr();
-        const auto choice = parse_game_args(c.arguments, modes);
+        const auto choice = parse_game_args(c.arguments, mods);
         EXPECT_EQ(testing::internal::GetCapturedStderr(), c.output) << line;
         EXPECT_EQ(choice ? choice->game_id + "/" + choice->game_mode : "", c.choice) << line;
     }

@@ -74,6 +74,10 @@ TEST_F(Games, TellsCartridgeFilesApart) {
         fs::remove(stored);
     }
     EXPECT_EQ(select_rom("file.z64", "unknown"), RomResult::unknown_game_id);
+
+    register_game({.display_name = "Any", .game_id = "no.name"});
+    platform::write_file("file.z64", Bytes(image.begin(), image.begin() + 8));
+    EXPECT_EQ(select_rom("file.z64", "no.name"), RomResult::other_release) << "a game without a name may be any";
 }
 
 TEST_F(Games, RefusesWhatIsNoPlainFile) {

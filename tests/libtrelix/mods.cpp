@@ -71,6 +71,17 @@ TEST(ModTypes, OptionsDependOnValuesOfOthers) {
     EXPECT_EQ(index.query_dependents(12, u32(5)), Answer{});
     index.set_dependent_values(1, 10, {u32(6)});
     EXPECT_FALSE(index.query_dependents(10, u32(5)).at(1));
+
+    std::unordered_set<u64> keys{1, 2};
+    replace_key_set(keys, std::array<u64, 3>{2, 3, 3});
+    EXPECT_EQ(keys, (std::unordered_set<u64>{2, 3}));
+}
+
+TEST(Mods, NumbersTheirGamesInOrder) {
+    EXPECT_EQ(register_mod_game_id("first"), 0u);
+    EXPECT_EQ(register_mod_game_id("second"), 1u);
+    EXPECT_EQ(register_mod_game_id("first"), 0u);
+    EXPECT_EQ(register_mod_game_id("third"), 2u);
 }
 
 TEST(Mods, DeniesVersionsUpToTheGivenOne) {

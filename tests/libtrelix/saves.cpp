@@ -97,6 +97,16 @@ TEST_F(Saves, AnUnreadableFileIsKeptWhenANewOneIsWritten) {
     EXPECT_EQ(messages, 1);
 }
 
+TEST_F(Saves, AnUnreadableFileThatThePlayerTookAwayDoesNoHarm) {
+    std::filesystem::create_directories(file / "inside");
+    start();
+    remove_all(file);
+    write(0, {3});
+    trelix::flush_saves();
+    ASSERT_FALSE(content_of(file).empty());
+    EXPECT_EQ(content_of(file)[0], 3);
+}
+
 TEST_F(Saves, ABurstOfWritesGivesOneFile) {
     start();
     write(0, filled(1));
@@ -105,11 +115,12 @@ TEST_F(Saves, ABurstOfWritesGivesOneFile) {
     // A busy machine may pause the burst for longer than the writer waits; then it says nothing.
     for (int attempt = 0; attempt < 100; ++attempt) {
         auto longest_pause = 0ns;
-        auto last = std::chrono::steady_clock::now();
+        auto last_began = std::chrono::steady_clock::now();
         for (u8 i = 10; i < 20; ++i) {
+            const auto began = std::chrono::steady_clock::now();
             write(i, {i});
-            const auto now = std::chrono::steady_clock::now();
-            longest_pause = std::max(longest_pause, now - std::exchange(last, now));
+            longest_pause =
+                std::max(longest_pause, std::chrono::steady_clock::now() - std::exchange(last_began, began));
             if (i < 19) std::this_thread::sleep_for(3ms);
         }
         ASSERT_TRUE(comes_true([&] { return content_of(file)[19] == 19; }));
@@ -143,7 +154,8 @@ TEST_F(Saves, AFailedWriteLeavesTheOldFileAndIsMadeUpFor) {
     trelix::flush_saves();
     EXPECT_GE(messages, 1);
     EXPECT_EQ(content_of(file), filled(1));
-    EXPECT_EQ(content_of(folder / "sample.bin.temp"), filled(2));
+    EXPECT_TRUE(comes_true([&] { return content_of(folder / "sample.bin.temp") == filled(2); }))
+        << "the writer tries too";
 
     std::filesystem::remove_all(backup);
     trelix::flush_saves();

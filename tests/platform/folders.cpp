@@ -2,8 +2,6 @@
 
 #include "tests/platform/variable.hpp"
 
-#include <fstream>
-
 namespace fs = std::filesystem;
 
 TEST(Folders, TheProgramKnowsItsPlace) {
@@ -11,26 +9,21 @@ TEST(Folders, TheProgramKnowsItsPlace) {
     EXPECT_TRUE(fs::equivalent(platform::program_folder() / "platform_tests", "/proc/self/exe"));
 }
 
-TEST(Folders, HomeIsKnownWithoutItsVariable) {
-    const Variable home("HOME", std::nullopt);
-    EXPECT_TRUE(platform::home_folder().is_absolute());
+TEST(Folders, UserDataFollowsTheDesktopsSettings) {
+    const std::pair<std::optional<std::string>, const char*> cases[] = {
+        {"/data/me", "/data/me"},
+        {"not/absolute", "/home/me/.local/share"},
+        {"", "/home/me/.local/share"},
+        {std::nullopt, "/home/me/.local/share"},
+    };
+    const Variable home("HOME", "/home/me");
+    for (const auto& [setting, folder] : cases) {
+        const Variable data("XDG_DATA_HOME", setting);
+        EXPECT_EQ(platform::user_data_folder(), folder) << setting.value_or("none");
+    }
 }
 
-TEST(Folders, DocumentsFollowTheDesktopsSettings) {
-    const std::pair<const char*, const char*> cases[] = {
-        {"XDG_DOCUMENTS_DIR=\"$HOME/Documents\"", "/home/me/Documents"},
-        {"XDG_DOCUMENTS_DIR=\"/data/My \\\"papers\\\"\"", "/data/My \"papers\""},
-        {"XDG_DOCUMENTS_DIR=\"$HOME/\"", "/home/me"},
-        {"XDG_DOCUMENTS_DIR=\"not/absolute\"", "/home/me"},
-        {"# XDG_DOCUMENTS_DIR=\"$HOME/a\"\nXDG_MUSIC_DIR=\"$HOME/b\"", "/home/me"},
-        {"XDG_DOCUMENTS_DIR=\"$HOME/a\"\nXDG_DOCUMENTS_DIR=\"$HOME/b\"\n", "/home/me/b"},
-        {"", "/home/me"},
-    };
-    const Variable home("HOME", "/home/me"), configuration("XDG_CONFIG_HOME", fs::current_path());
-    for (const auto& [settings, folder] : cases) {
-        std::ofstream("user-dirs.dirs") << settings;
-        EXPECT_EQ(platform::documents_folder(), folder) << settings;
-    }
-    fs::remove("user-dirs.dirs");
-    EXPECT_EQ(platform::documents_folder(), "/home/me");
+TEST(Folders, HomeIsKnownWithoutItsVariable) {
+    const Variable home("HOME", std::nullopt), data("XDG_DATA_HOME", std::nullopt);
+    EXPECT_TRUE(platform::user_data_folder().is_absolute());
 }

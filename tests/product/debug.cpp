@@ -29,6 +29,7 @@ TEST_F(Debug, ReportsHowTheProgramBroke) {
          testing::KilledBySignal(SIGSEGV)},
         {"\\[crash\\] exception 0000000B at [0-9A-F]{16} \\(read 0000000000000008\\)\n",
          [] { static_cast<void>(*nowhere); }, testing::KilledBySignal(SIGSEGV)},
+        {"\\[crash\\] exception 0000000B at [0-9A-F]{16}\n", [] { raise(SIGSEGV); }, testing::KilledBySignal(SIGSEGV)},
         {"\\[crash\\] abort\n", [] { std::abort(); }, testing::ExitedWithCode(3)},
         {"\\[crash\\] std::terminate\n", [] { std::thread([] { throw std::runtime_error(""); }).join(); },
          testing::ExitedWithCode(3)},

@@ -2,10 +2,13 @@
 
 #include "libtrelix/runtime.hpp"
 #include "product/controls.hpp"
+#include "product/program.hpp"
 #include "product/ui/menus.hpp"
+#include "product/window.hpp"
 
 #include <SDL.h>
 #include <atomic>
+#include <functional>
 #include <gtest/gtest.h>
 #include <thread>
 #include <vector>
@@ -15,15 +18,17 @@ using namespace kestrun;
 // A controller that exists only for SDL, whose buttons and sticks a test moves.
 class VirtualController {
 public:
-    explicit VirtualController(float* rumble = nullptr) {
+    using Motors = std::function<void(u16 low, u16 high)>;
+
+    explicit VirtualController(Motors run_motors = [](u16, u16) {}) : motors(std::move(run_motors)) {
         SDL_VirtualJoystickDesc description{};
         description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
         description.type = SDL_JOYSTICK_TYPE_GAMECONTROLLER;
         description.naxes = SDL_CONTROLLER_AXIS_MAX;
         description.nbuttons = SDL_CONTROLLER_BUTTON_MAX;
-        description.userdata = rumble;
-        description.Rumble = [](void* place, u16 low, u16 high) {
-            if (place) *static_cast<float*>(place) = float(low + high) / 2;
+        description.userdata = &motors;
+        description.Rumble = [](void* motors, u16 low, u16 high) {
+            (*static_cast<Motors*>(motors))(low, high);
             return 0;
         };
         const int index = SDL_JoystickAttachVirtualEx(&description);
@@ -57,6 +62,7 @@ public:
     }
 
 private:
+    Motors motors;
     SDL_JoystickID id;
     SDL_Joystick* joystick;
 };
@@ -287,19 +293,50 @@ TEST_F(Input, ControllersComeAndGo) {
 }
 
 TEST_F(Input, MotorsRunForASecondUnlessTheGameAsksAgain) {
-    float first_motors = 0, second_motors = 0;
-    VirtualController first(&first_motors), second(&second_motors);
+    using Strength = std::pair<u16, u16>;
+    constexpr Strength still{0, 0}, strong{0xC000, 0xC000};
+    Strength first_motors, second_motors;
+    VirtualController first([&](u16 low, u16 high) { first_motors = {low, high}; });
+    VirtualController second([&](u16 low, u16 high) { second_motors = {low, high}; });
     read();
     for (const u32 pad : {0, 1, 2, 7}) set_rumble(pad, true);
-    EXPECT_EQ(first_motors, 0xC000);
+    EXPECT_EQ(first_motors, strong);
     set_rumble(0, false);
-    EXPECT_EQ(first_motors, 0);
-    EXPECT_EQ(second_motors, 0xC000);
+    EXPECT_EQ(first_motors, still);
+    EXPECT_EQ(second_motors, strong);
 
     const u32 start = SDL_GetTicks();
-    while (second_motors != 0 && SDL_GetTicks() < start + 5000) read();
-    EXPECT_EQ(second_motors, 0);
+    while (second_motors != still && SDL_GetTicks() < start + 5000) read();
+    EXPECT_EQ(second_motors, still);
     EXPECT_GT(SDL_GetTicks() - start, 900u);
+}
+
+TEST(Rumble, StopsWithTheProgram) {
+    testing::GTEST_FLAG(death_test_style) = "threadsafe"; // and a fresh start runs this very test again
+    const struct {
+        const char* name;
+        void (*end)();
+        int exit_code;
+    } ends[]{
+        {"the window was closed", [] { restart_program(false); }, 0},
+        {"a fresh start", [] { restart_program(true); }, 0},
+        {"a fatal error", [] { vesperin::end_process(1); }, 1},
+    };
+    for (const auto& [name, end, exit_code] : ends) {
+        SCOPED_TRACE(name);
+        EXPECT_EXIT(
+            {
+                if (std::getenv("RESTARTED")) std::_Exit(0);
+                setenv("RESTARTED", "", 1);
+                SDL_SetHint(SDL_HINT_VIDEODRIVER, "dummy");
+                create_gfx();
+                VirtualController pad([](u16 low, u16) { std::fputs(low ? "running " : "still ", stderr); });
+                update_gfx(0);
+                set_rumble(0, true);
+                end();
+            },
+            testing::ExitedWithCode(exit_code), "running still $");
+    }
 }
 
 TEST_F(Input, ModsReadAndOverridePads) {

@@ -57,6 +57,7 @@ TEST_F(Settings, IgnoresAndKeepsFilesWithoutAnObject) {
         {"[1, 2]", false},
         {"null", false},
     };
+    int kept = 0;
     for (const auto& [text, says_so] : cases) {
         SCOPED_TRACE(text);
         write_text_file("settings.json", text);
@@ -66,7 +67,7 @@ TEST_F(Settings, IgnoresAndKeepsFilesWithoutAnObject) {
 
         write_settings_section({{"controls", "PS2"}});
         EXPECT_EQ(read_settings_json(), json({{"controls", "PS2"}}));
-        EXPECT_EQ(read_text_file("settings.damaged.json"), text);
+        EXPECT_EQ(read_text_file("settings.json.damaged-" + std::to_string(++kept)), text);
     }
 }
 

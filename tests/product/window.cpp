@@ -127,7 +127,7 @@ protected:
         server = start("exec Xvfb -displayfd 3 -screen 0 1600x1200x24 -nolisten tcp 3>screen 2>/dev/null");
         setenv("DISPLAY", ask_until(something, "sed s/^/:/ screen").c_str(), 1);
         setenv("SDL_VIDEODRIVER", "x11", 1);
-        manager = start("exec openbox --config-file /dev/null >/dev/null 2>&1");
+        manager = start("exec openbox --config-file /etc/xdg/openbox/rc.xml >/dev/null 2>&1");
         ask_until(something, "xprop -root _NET_SUPPORTING_WM_CHECK | grep '#'");
     }
     ~Window() override {

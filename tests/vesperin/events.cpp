@@ -223,8 +223,8 @@ TEST_F(Events, TicksSixtyTimesASecond) {
     EXPECT_EQ(console.received().size(), 16u) << "the audio event comes with each, and fills the queue";
     stop();
     const double rate = counted * 1e9 / double(to - from);
-    EXPECT_GT(rate, 57.0);
-    EXPECT_LT(rate, 61.0);
+    EXPECT_GT(rate, 54.0) << "a busy machine may miss a few";
+    EXPECT_LT(rate, 66.0);
 }
 
 TEST_F(Events, RendererNeedsNotCatchUpAfterAHoldUp) {

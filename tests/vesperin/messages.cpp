@@ -111,6 +111,19 @@ TEST(Messages, tell_of_registered_events) {
     });
 }
 
+/// A queue that is made anew has room, although nobody received what was in it.
+TEST(Messages, stay_pending_until_their_queue_is_made_anew) {
+    GuestThreads game;
+    game.run([&] {
+        const auto queue = game.queue(1);
+        EXPECT_EQ(play(queue, "s1"), ".");
+        enqueue_external_message(queue, '2', false, true);
+        EXPECT_EQ(play(queue, "s3"), "x");
+        create_queue(queue, queue->messages, 1);
+        EXPECT_EQ(play(queue, "rr"), "2x");
+    });
+}
+
 /// While all threads are blocked, only the idle thread can hear of the host.
 TEST(Messages, wake_threads_of_an_idle_game) {
     GuestThreads game;

@@ -46,10 +46,10 @@ class Timers : public testing::Test {
 protected:
     static void SetUpTestSuite() { start_timer_thread(); }
 
-    /// What arrives until the time has come, with how long it took.
-    static std::vector<std::pair<char, double>> messages_within(Ptr<GuestMessageQueue> queue, u64 milliseconds) {
+    /// What arrives until the time has come, with how long it took since the start.
+    static std::vector<std::pair<char, double>> messages_within(Ptr<GuestMessageQueue> queue, u64 milliseconds,
+                                                                u64 start = get_count_ticks()) {
         std::vector<std::pair<char, double>> messages;
-        const u64 start = get_count_ticks();
         const auto passed = [&] { return double(get_count_ticks() - start) / millisecond; };
         while (passed() < double(milliseconds)) {
             wait_for_external_message_timed(1);
@@ -74,13 +74,14 @@ TEST_F(Timers, fire_after_countdown_and_interval) {
     struct {
         u64 countdown, interval;
         std::vector<double> expected; // within 100 ms
-    } const cases[]{{30, 0, {30}}, {0, 35, {35, 70}}, {10, 60, {10, 70}}, {0, 0, {0}}};
+    } const cases[]{{30, 0, {30}}, {0, 40, {40, 80}}, {10, 60, {10, 70}}, {0, 0, {0}}};
     for (const auto& [countdown, interval, expected] : cases) {
         GuestThreads game;
         game.run([&] {
             const auto queue = game.queue(4);
+            const u64 start = get_count_ticks();
             set(0, countdown, interval, queue);
-            const auto messages = messages_within(queue, 100);
+            const auto messages = messages_within(queue, 100, start);
             stop_timer(timer(0));
             ASSERT_EQ(messages.size(), expected.size()) << countdown << " " << interval;
             for (size_t i = 0; i < expected.size(); ++i) {

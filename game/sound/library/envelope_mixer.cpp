@@ -2,6 +2,7 @@
 #include "game/sound/library/driver.hpp"
 #include "game/sound/library/sub_frame.hpp"
 
+#include <algorithm>
 #include <cmath>
 
 namespace game {
@@ -36,14 +37,14 @@ s16 audio_ramp_rate(double start, double target, s32 samples, Ptr<u16> fraction)
     if (constants.one > target) target = constants.one;
     if (start <= 0) start = constants.one;
 
-    s32 steps = to_s32(constants.steps * share), exponent;
+    s32 exponent;
     const double mantissa = split(target / start, *constants.mantissa, exponent);
     const double logarithm = constants.logarithms[to_s32(constants.logarithms_per_one * mantissa) - 8] + exponent;
 
     // e^x, as (1 + x / n)^n
     double factor = constants.natural_logarithm_of_two * logarithm / constants.step_divisor + constants.unchanged;
     double rate = constants.unchanged;
-    for (; steps != 0; steps >>= 1, factor *= factor)
+    for (u32 steps = to_u32(constants.steps * share); steps != 0; steps >>= 1, factor *= factor)
         if (steps & 1) rate *= factor;
     for (u32 i = 0; i < 3; ++i) rate *= rate; // for eight samples
 
@@ -53,9 +54,8 @@ s16 audio_ramp_rate(double start, double target, s32 samples, Ptr<u16> fraction)
 }
 
 float audio_ramp_volume(float volume, s32 samples, s16 rate, u16 fraction) {
-    s32 steps = samples >> 3;
     float factor = float(fraction + rate * 65536) / 65536.0f, change = 1;
-    for (; steps != 0; steps >>= 1, factor *= factor)
+    for (u32 steps = u32(samples >> 3); steps != 0; steps >>= 1, factor *= factor)
         if (steps & 1) change *= factor;
     return change * volume;
 }
@@ -204,9 +204,9 @@ Ptr<AudioCommand> audio_envmixer_pull(Ptr<AudioFilter> filter, Ptr<s16>, s32 sam
     const Local<s16> input, output;
     s32 reached = time;
     while (const Ptr<UpdateEvent> event = mixer->first_event) {
-        const s32 before = event->time - reached;
+        const s32 before = std::max(0, event->time - reached); // what comes late happens at once
         if (before > samples) break;
-        reached = event->time;
+        reached += before;
 
         if (!begins_or_ends(event->change)) end = audio_envmixer_subframe(mixer, input, output, before, time, end);
         apply(mixer, *event);

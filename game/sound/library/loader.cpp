@@ -12,6 +12,7 @@ void audio_loader_create(Ptr<LoaderFilter> loader, Callback<FetchSetup> set_up, 
                              FilterKind::loader);
     loader->decoder_state = allocate<u8>(heap, 32);
     loader->loop_state = allocate<u8>(heap, 32);
+    loader->wave = null;
     loader->fetch = set_up(Ptr<u32>(loader.address + loader->fetch_state.offset));
     loader->used = 0;
     loader->first = 1;
