@@ -32,4 +32,13 @@ void make_thread_realtime() {
     sched_setscheduler(0, SCHED_RR | SCHED_RESET_ON_FORK, &lowest);
 }
 
+int current_core() { return sched_getcpu(); }
+
+void stay_on_core(int core) {
+    cpu_set_t cores;
+    CPU_ZERO(&cores);
+    CPU_SET(core, &cores);
+    sched_setaffinity(0, sizeof cores, &cores);
+}
+
 } // namespace platform

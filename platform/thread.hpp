@@ -19,4 +19,9 @@ void raise_thread_priority(int steps);
 /// for a moment. Without effect where the host doesn't let us.
 void make_thread_realtime();
 
+/// The core that the calling thread runs on, and a wish to run on that one from now on. Threads that take turns wake
+/// each other several times faster on one core than across cores.
+int current_core();
+void stay_on_core(int core);
+
 } // namespace platform

@@ -65,7 +65,12 @@ void update_gfx(u64) {
         init_mod_table();
         restart_program(true);
     }
-    for (SDL_Event event; SDL_PollEvent(&event);) handle_event(event);
+
+    // Waiting for the next event, an idle game costs next to nothing. Menus and restarts can't wait for ever.
+    constexpr int longest_wait = 10; // milliseconds
+    SDL_Event event;
+    for (int found = SDL_WaitEventTimeout(&event, longest_wait); found; found = SDL_PollEvent(&event))
+        handle_event(event);
     menu_poll_input();
 }
 

@@ -107,6 +107,8 @@ void thread_entry(Ptr<OSThread> thread, u32 entry, u32 argument, UltraThreadCont
     self = {thread, context, true};
     platform::set_thread_name(name_of(thread));
     set_native_thread_priority(2);
+    static const int shared_core = platform::current_core(); // they take turns anyway
+    platform::stay_on_core(shared_core);
     context->initialised.signal();
     try {
         wait_for_turn();
