@@ -113,7 +113,7 @@ TEST_F(Display, PutsTheWindowIntoItsMode) {
         {"requested and stored", Fullscreen, true, Fullscreen, {{{}, Windowed}}},
     };
 
-    SDL_SetHint(SDL_HINT_VIDEODRIVER, "dummy");
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
     ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
     SDL_Window* const window = SDL_CreateWindow("", 0, 0, 640, 480, 0);
     const auto shown_mode = [&] {

@@ -8,6 +8,7 @@
 
 #include <SDL.h>
 #include <atomic>
+#include <cstdlib>
 #include <functional>
 #include <gtest/gtest.h>
 #include <thread>
@@ -80,7 +81,7 @@ class Input : public testing::Test {
 protected:
     Input() {
         trelix::set_app_folder(std::filesystem::current_path());
-        SDL_SetHint(SDL_HINT_VIDEODRIVER, "dummy");
+        setenv("SDL_VIDEODRIVER", "dummy", 1);
         if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) throw std::runtime_error(SDL_GetError());
     }
 
@@ -328,7 +329,7 @@ TEST(Rumble, StopsWithTheProgram) {
             {
                 if (std::getenv("RESTARTED")) std::_Exit(0);
                 setenv("RESTARTED", "", 1);
-                SDL_SetHint(SDL_HINT_VIDEODRIVER, "dummy");
+                setenv("SDL_VIDEODRIVER", "dummy", 1);
                 create_gfx();
                 VirtualController pad([](u16 low, u16) { std::fputs(low ? "running " : "still ", stderr); });
                 update_gfx(0);
