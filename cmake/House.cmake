@@ -17,7 +17,6 @@ add_compile_options(
     -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
 
 if(KESTRUN_SANITIZE)
-    # Not every read of guest memory is aligned for the host, and wrapping is what the game expects.
     add_compile_options(-fsanitize=${KESTRUN_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${KESTRUN_SANITIZE})
 endif()
