@@ -35,7 +35,8 @@ extern const std::span<const Asset> assets;
 /// Builds the image. Throws when two subjects claim the same bytes, or when one writes where the game has no data.
 Bytes build_image(std::span<const Data> data, std::span<const Asset> assets);
 
-/// The game's packed archive: a count, the entries' places, and the entries, read one at a time.
+/// The game's packed archive, read one entry at a time. In words: the count, where each entry starts, where the last
+/// one ends, all from the archive's own start; then the entries, without gaps.
 Bytes pack_archive(std::span<const Bytes> entries);
 
 /// Writes a text of the game's data; throws when it doesn't fit its room.

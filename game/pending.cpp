@@ -45,8 +45,8 @@ void set_current_stage(u8 stage) {
 }
 
 void reset_stage_progress() {
-    fill_bytes(event_progress.address, 0, sizeof(EventProgress));
-    fill_bytes(stage_progress.address, 0, sizeof(StageProgress));
+    fill_memory(event_progress.address, 0, sizeof(EventProgress));
+    fill_memory(stage_progress.address, 0, sizeof(StageProgress));
 }
 void restore_checkpoint_state() {
     copy(event_progress, saved_event_progress);

@@ -190,6 +190,7 @@ template <class T, u32 Count = 1> struct Local {
     T* operator->() const requires Record<T> { return place.operator->(); }
     decltype(auto) operator*() const { return *place; }
     decltype(auto) operator[](s32 index) const { return place[index]; }
+    template <class Other> Ptr<Other> as() const { return place.template as<Other>(); }
 
 private:
     static constexpr u32 size = (u32(sizeof(T)) * Count + 7) & ~7u;

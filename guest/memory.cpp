@@ -28,7 +28,7 @@ void read_bytes(std::span<u8> bytes, u32 from) {
     for (; i < bytes.size(); ++i) bytes[i] = byte(u32(from + i));
 }
 
-void copy_bytes(u32 to, u32 from, u32 size) {
+void copy_memory(u32 to, u32 from, u32 size) {
     if ((to | from | size) % 4 == 0) {
         std::memmove(host(to), host(from), size);
     } else if (to <= from) {
@@ -38,7 +38,7 @@ void copy_bytes(u32 to, u32 from, u32 size) {
     }
 }
 
-void fill_bytes(u32 to, u8 value, u32 size) {
+void fill_memory(u32 to, u8 value, u32 size) {
     u32 i = 0;
     for (; i < size && (to + i) % 4 != 0; ++i) byte(to + i) = value;
     const u32 words = (size - i) & ~3u;

@@ -129,7 +129,8 @@ template <PointerPlace A> s32 operator-(const A& a, const typename A::Value& b) 
     const Self& operator=(T value) const { return this->put(value), *this; }                                           \
     const Self& operator=(const Self& other) const { return this->put(other.get()), *this; }
 
-/// One value at a host address: what indexing an array or following a pointer to a plain type gives.
+/// One value at a host address: what indexing an array or following a pointer to a plain type gives. `auto old =
+/// text[0]` keeps naming the place, and nothing can forbid it; write `char old = text[0]`.
 template <class T> struct Reference : Place<Reference<T>, T> {
     explicit Reference(u8* p) : place(p) {}
     Reference(const Reference&) = default;
@@ -288,8 +289,8 @@ template <u32 Address, class T, u32 Count, u32 Stride = sizeof(T)> struct Global
 
 void write_bytes(u32 to, std::span<const u8> bytes);
 void read_bytes(std::span<u8> bytes, u32 from);
-void copy_bytes(u32 to, u32 from, u32 size); // the ranges may overlap
-void fill_bytes(u32 to, u8 value, u32 size);
+void copy_memory(u32 to, u32 from, u32 size); // the ranges may overlap
+void fill_memory(u32 to, u8 value, u32 size);
 
 template <class T> Ptr<T> pointer_to(Ptr<T> pointer) { return pointer; }
 template <class P>
@@ -304,7 +305,7 @@ void copy(const auto& to, const auto& from) {
     const auto target = pointer_to(to);
     const decltype(target) source = pointer_to(from);
     static_assert(Record<std::remove_reference_t<decltype(*target)>>, "single values are assigned");
-    copy_bytes(target.address, source.address, sizeof(*target));
+    copy_memory(target.address, source.address, sizeof(*target));
 }
 
 /// The text up to its zero byte, or to the limit if none comes before.

@@ -20,7 +20,7 @@ void read_device(std::span<const u8> device, u32 offset, u32 to, u32 size) {
     size = bytes_in_guest_memory(to, size);
     const auto bytes = part(device, offset, size);
     guest::write_bytes(to, bytes);
-    guest::fill_bytes(to + u32(bytes.size()), 0, size - u32(bytes.size()));
+    guest::fill_memory(to + u32(bytes.size()), 0, size - u32(bytes.size()));
 }
 
 void write_device(std::span<u8> device, u32 offset, u32 from, u32 size) {

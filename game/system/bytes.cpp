@@ -3,7 +3,7 @@
 namespace game {
 
 Ptr<u8> move_bytes(Ptr<u8> from, Ptr<u8> to, u32 count) {
-    guest::copy_bytes(to.address, from.address, count);
+    copy_memory(to.address, from.address, count);
     return to;
 }
 
@@ -12,10 +12,10 @@ Ptr<u8> copy_bytes(Ptr<u8> to, Ptr<u8> from, u32 count) {
     return to;
 }
 
-void clear_bytes(Ptr<u8> start, u32 count) { guest::fill_bytes(start.address, 0, count); }
+void clear_bytes(Ptr<u8> start, u32 count) { fill_memory(start.address, 0, count); }
 
 void fill_bytes(Ptr<u8> start, s32 count, u8 value) {
-    if (count > 0) guest::fill_bytes(start.address, value, u32(count));
+    if (count > 0) fill_memory(start.address, value, u32(count));
 }
 
 bool compare_bytes(Ptr<u8> first, Ptr<u8> second, u32 count) {

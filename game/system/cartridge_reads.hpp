@@ -8,6 +8,7 @@ namespace game {
 
 inline constexpr Global<0x801BF7E0, Ptr<CartridgeHandle>> cartridge_handle;
 
+/// Before the first read; without it, reading crashes.
 void pi_setup();
 GUEST_ROUTINE(0x800ECC80, pi_setup);
 

@@ -121,7 +121,7 @@ void capture_bus_timing() {
     cartridge_timing->page_size = u8(image[1] & 0x0F);
     cartridge_timing->release = u8(image[1] >> 4);
     cartridge_timing->pulse_width = image[2];
-    guest::fill_bytes(pointer_to(save_memory_timing).address, 0, sizeof(BusTiming));
+    fill_memory(pointer_to(save_memory_timing).address, 0, sizeof(BusTiming));
     save_memory_timing->type = unknown_device;
 }
 

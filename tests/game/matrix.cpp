@@ -205,7 +205,7 @@ TEST_F(Matrices, Views) {
     for (u32 i = 0; i < 64; ++i) ASSERT_EQ(fixed.as<u8>()[i], expected.as<u8>()[i]);
 
     // As a mod calls it: all floats behind pointers travel in integer registers and on the stack.
-    guest::fill_bytes(lights.address, 0x55, 32);
+    guest::fill_memory(lights.address, 0x55, 32);
     const auto word = [](float value) { return std::bit_cast<u32>(value); };
     machine.call(address_of<build_look_at_reflect_matrix>,
                  {fixed.address, lights.address, word(10), word(20.5f), word(-30), word(1.25f), word(-2), word(3),

@@ -238,7 +238,7 @@ TEST_F(SerialDevices, FilesOnPaks) {
         guest::write_bytes(buffer.address, std::array<u8, 4>{1, 2, 3, 4});
         system_request_204(pak, 32, 4, buffer, 1);
         EXPECT_EQ(pak->result, 0);
-        guest::fill_bytes(buffer.address, 0, 4);
+        guest::fill_memory(buffer.address, 0, 4);
         system_request_204(pak, 33, 3, buffer, 0);
         EXPECT_TRUE(buffer[0] == 2 && buffer[2] == 4);
 
@@ -282,7 +282,7 @@ TEST(PakNames, HaveTheirOwnCharacters) {
     const auto codes = GameMachine::scratch<u8>(0x100);
     const auto back = GameMachine::scratch<char>(0x200);
     for (const auto& c : cases) {
-        guest::fill_bytes(codes.address, 0, 0x200);
+        guest::fill_memory(codes.address, 0, 0x200);
         encode_name_chars(GameMachine::text(c.text), codes, 16);
         std::vector<u8> encoded;
         for (s32 i = 0; i < 16 && codes[i] != 0; ++i) encoded.push_back(codes[i]);

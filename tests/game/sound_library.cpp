@@ -339,7 +339,7 @@ TEST_F(SoundLibrary, RampsReachTheirTargets) {
 
 TEST_F(SoundLibrary, PlaysAVoice) {
     const auto config = allocate<SynthConfig>(heap);
-    fill_bytes(config.address, 0, sizeof(SynthConfig));
+    fill_memory(config.address, 0, sizeof(SynthConfig));
     config->voice_count = 2;
     config->event_count = 2;
     config->set_up_fetch = callback<set_up_fetch>;
@@ -496,7 +496,7 @@ TEST_F(SoundEffects, EchoesComeBackSofter) {
     parameters->section_count = 1;
     parameters->length = 500; // so that the line's end falls anywhere
     const SectionParameters& section = *parameters->sections();
-    fill_bytes(pointer_to(section).address, 0, sizeof section);
+    fill_memory(pointer_to(section).address, 0, sizeof section);
     section.output_tap = 320;
     section.feedback = 0x4000;
     section.gain = 0x7FFF;

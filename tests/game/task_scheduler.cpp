@@ -36,7 +36,7 @@ struct TaskSchedulers : testing::Test {
 
     void play(const std::function<void()>& code) {
         threads.play([&] {
-            guest::fill_bytes(scheduler.address, 0xFF, sizeof(TaskScheduler)); // whatever was there before
+            guest::fill_memory(scheduler.address, 0xFF, sizeof(TaskScheduler)); // whatever was there before
             task_scheduler_create(scheduler, 0x80780000 - 0x8000, 100, 2, 1);
             GameThreads::retrace();
             code();

@@ -127,7 +127,7 @@ TEST_F(Memory, BytesMoveInGuestOrder) {
     for (u32 start = 0; start < 4; ++start) {
         for (u32 size = 0; size <= bytes.size(); ++size) {
             const u32 at = 0x80001000 + start;
-            fill_bytes(0x80001000, 0xEE, 32);
+            fill_memory(0x80001000, 0xEE, 32);
             write_bytes(at, std::span(bytes).first(size));
             for (u32 i = 0; i < size; ++i) ASSERT_EQ(*Ptr<u8>(at + i), bytes[i]);
             ASSERT_EQ(*Ptr<u8>(at + size), 0xEE);
@@ -137,7 +137,7 @@ TEST_F(Memory, BytesMoveInGuestOrder) {
 
             for (const s32 distance : {-3, -1, 0, 1, 4, 6}) { // overlapping, both ways
                 write_bytes(at, bytes);
-                copy_bytes(at + u32(distance), at, size);
+                copy_memory(at + u32(distance), at, size);
                 for (u32 i = 0; i < size; ++i) ASSERT_EQ(*Ptr<u8>(at + u32(distance) + i), bytes[i]);
             }
         }

@@ -84,7 +84,7 @@ TEST_F(CartridgeDma, ReadsWhatThereIsAndZeroesTheRest) {
         SCOPED_TRACE(row.name);
         const u32 start = std::max(row.to - 8, guest::memory_start);
         const u32 end = std::min(row.to + row.copied + row.zeroed + 8, memory_end);
-        guest::fill_bytes(start, 0xEE, end - start);
+        guest::fill_memory(start, 0xEE, end - start);
         EXPECT_TRUE(transfer(trelix::DmaDirection::read, row.to, row.physical, row.size));
 
         Bytes expected(end - start, 0xEE), found(end - start);
@@ -96,7 +96,7 @@ TEST_F(CartridgeDma, ReadsWhatThereIsAndZeroesTheRest) {
 }
 
 TEST_F(CartridgeDma, WritesStayInsideTheSaveMemory) {
-    guest::fill_bytes(ram, 0x55, 0x10000);
+    guest::fill_memory(ram, 0x55, 0x10000);
     EXPECT_TRUE(transfer(trelix::DmaDirection::write, ram, save_memory_start + 0x7FFC, 0x10000));
     EXPECT_TRUE(transfer(trelix::DmaDirection::write, ram, rom_start - 1, 0xFFFFFFFF));
     EXPECT_TRUE(transfer(trelix::DmaDirection::write, memory_end - 2, save_memory_start, 16));

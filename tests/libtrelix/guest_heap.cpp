@@ -50,7 +50,7 @@ TEST_F(GuestHeap, KnowsItsLimits) {
 
 TEST_F(GuestHeap, ReleasesOnlyLiveBlocks) {
     const u32 first = alloc(100), second = alloc(1000);
-    guest::fill_bytes(second, 0xFF, 1000);
+    guest::fill_memory(second, 0xFF, 1000);
     EXPECT_EQ(free(0), "");
     for (const u32 address : {first + 1, first + 32, second + 64, second + 2048, 0x80000000u, 0x81000000u, 0x81000010u,
                               0x9FFFFFF0u, 0xA0000000u, 0x00000010u, 0xFFFFFFFFu})

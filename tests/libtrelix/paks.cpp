@@ -241,7 +241,7 @@ TEST_F(Paks, AChangeThatDoesntReachTheDiskIsTakenBack) {
     const std::filesystem::path in_the_way = file.string() + ".tmp";
     create_directories(in_the_way);
 
-    guest::fill_bytes(buffer, 9, 256);
+    guest::fill_memory(buffer, 9, 256);
     EXPECT_EQ(machine.call(read_write, {pak, 0, 1, 0, 256, buffer}), 6u);
     EXPECT_EQ(machine.call(allocate, {pak, company, game_code, name_a, extension, 1, result}), 6u);
     EXPECT_EQ(machine.call(remove_file, {pak, company, game_code, name, extension}), 6u);

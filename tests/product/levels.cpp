@@ -81,8 +81,8 @@ TEST_F(Levels, JumpToTheStartOfAStage) {
 TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
     const Checkpoint checkpoint{2, 3}; // the second of stage 1
     EXPECT_FALSE(is_checkpoint_recorded(1, checkpoint));
-    fill_bytes(saved_event_progress.address, 0x11, sizeof(EventProgress));
-    fill_bytes(saved_stage_progress.address, 0x22, sizeof(StageProgress));
+    fill_memory(saved_event_progress.address, 0x11, sizeof(EventProgress));
+    fill_memory(saved_stage_progress.address, 0x22, sizeof(StageProgress));
     saved_stage_progress->bytes[4 ^ 3] = 0x33;
     demo_counter = 1;
     EXPECT_EQ(reach_checkpoint(1, 3, 2), "") << "in a demo";
@@ -98,8 +98,8 @@ TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
     EXPECT_EQ(file.substr(4 + 0x894, 2), "\x02\x03");
     EXPECT_EQ(file.substr(2208, 6), "\x22\x01\x22\x22\x33\x22");
 
-    fill_bytes(saved_event_progress.address, 0, sizeof(EventProgress));
-    fill_bytes(saved_stage_progress.address, 0, sizeof(StageProgress));
+    fill_memory(saved_event_progress.address, 0, sizeof(EventProgress));
+    fill_memory(saved_stage_progress.address, 0, sizeof(StageProgress));
     request_stage_select(1, 1);
     EXPECT_EQ(frame(), "[levels] restoring recorded stage 1 map 3 checkpoint 2\n");
     EXPECT_EQ(map_change_pending, 1);

@@ -31,7 +31,7 @@ struct Devices : testing::Test {
 };
 
 TEST_F(Devices, StatusOfEachController) {
-    guest::fill_bytes(statuses.address, 0xEE, 20);
+    guest::fill_memory(statuses.address, 0xEE, 20);
     connected[0] = {Device::controller, Pak::rumble};
     connected[2] = {Device::controller, Pak::none};
     connected[3] = {Device(2), Pak(2)};
@@ -59,7 +59,7 @@ TEST_F(Devices, ReadsPadsThatHaveInput) {
         return controller == 0 || controller == 3;
     };
     set_callbacks(callbacks);
-    guest::fill_bytes(pads.address, 0xEE, 24);
+    guest::fill_memory(pads.address, 0xEE, 24);
     get_read_data(pads);
     EXPECT_EQ(bytes(pads.address, 24), std::vector<u8>(24, 0xEE)) << "there are none before they are initialised";
 

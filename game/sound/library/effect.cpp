@@ -112,7 +112,7 @@ void audio_fx_create(Ptr<FxFilter> effect, Ptr<SynthConfig> config, Ptr<AudioHea
     effect->sections = allocate<DelaySection>(heap, effect->section_count);
     effect->line = allocate<s16>(heap, effect->length);
     effect->write_position = effect->line;
-    fill_bytes(effect->line.value().address, 0, 2 * effect->length);
+    fill_memory(effect->line.value().address, 0, 2 * effect->length);
     for (u32 i = 0; i < effect->section_count; ++i)
         create_section(effect->sections[i], parameters->sections()[i], config->output_rate, heap);
 }
