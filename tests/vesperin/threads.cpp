@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 using namespace guest;
@@ -272,11 +273,13 @@ TEST(Threads, under_load) {
 
     game.run([&] {
         const auto raw = game.queue(3), relayed = game.queue(5), from_hosts = game.queue(8), timer = game.queue(1);
-        const u64 end = get_count_ticks() + 46'875'000;
+        const u64 seconds = std::getenv("KESTRUN_LONG_TESTS") ? 120 : 1;
+        const u64 end = get_count_ticks() + seconds * 46'875'000;
 
         const auto sender = [&](u32 number) {
             return [&, raw, end, number] {
-                for (; get_count_ticks() < end; ++turns) send_message(raw, number << 24 | sent[number]++, block);
+                for (; get_count_ticks() < end; ++turns)
+                    send_message(raw, number << 24 | (sent[number]++ & 0xFFFFFF), block);
             };
         };
         const auto collector = [&](Ptr<GuestMessageQueue> from) {
@@ -341,7 +344,7 @@ TEST(Threads, under_load) {
 
     for (u32 number = 0; number < 4; ++number) {
         if (number >= 2) std::ranges::sort(received[number]); // some were jammed, or found their queue full
-        for (u32 i = 0; i < received[number].size(); ++i) ASSERT_EQ(received[number][i], i) << number;
+        for (u32 i = 0; i < received[number].size(); ++i) ASSERT_EQ(received[number][i], i & 0xFFFFFF) << number;
     }
     EXPECT_EQ(received[2].size(), from_each_host);
     EXPECT_EQ(turns, 3 * (sent[0] + sent[1]) + 2 * from_each_host);
