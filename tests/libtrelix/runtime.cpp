@@ -8,10 +8,13 @@
 #include "tests/libtrelix/files.hpp"
 #include "tests/libtrelix/processes.hpp"
 #include "vesperin/messages.hpp"
+#include "vesperin/time.hpp"
+#include "vesperin/video.hpp"
 
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <cstdlib>
 #include <mutex>
 
 // A small game: its boot code starts an idle thread, which starts one that waits for a message for ever and one that
@@ -29,21 +32,32 @@ void test_wait(u32 argument);
 GUEST_ROUTINE(0x80025C30, test_wait);
 void test_loop(u32 argument);
 GUEST_ROUTINE(0x80025C40, test_loop);
+void test_relay(u32 from_and_to);
+GUEST_ROUTINE(0x80025C50, test_relay);
 
 static constexpr std::span<const RoutineEntry> test_routines =
-    routines<test_boot, test_idle, test_play, test_wait, test_loop>;
+    routines<test_boot, test_idle, test_play, test_wait, test_loop, test_relay>;
 
 static constexpr Global<0x80026000, u32> greeting; // among the data that comes with the code
 static constexpr u32 greeting_value = 0x48454C4F;
-static constexpr GlobalArray<0x80200000, vesperin::OSThread, 4> threads;
+static constexpr GlobalArray<0x80200000, vesperin::OSThread, 8> threads;
 static constexpr Global<0x80201000, vesperin::GuestMessageQueue> queue;
 static constexpr Global<0x80201100, u32> message;
 
-static std::atomic<u32> playing = 0; // what the playing thread found
+// Between the playing thread and those that relay messages to it.
+enum Message : u32 { from_video, from_timer, from_player };
+static constexpr GlobalArray<0x80202000, vesperin::GuestMessageQueue, 5> queues;
+static constexpr GlobalArray<0x80203000, u32, 5 * 4> queued;
+static constexpr Global<0x80204000, vesperin::TimerRecord> timer;
+static constexpr Global<0x80205000, vesperin::VideoMode> video_mode;
+static std::array<u32, 3> received;
+
+static std::atomic<u32> playing = 0;        // what the playing thread found
+static std::atomic<u32> frames_to_play = 0; // before it says so
 static std::atomic<u32> thread_count = 0;
 
-static void start_test_thread(u32 index, u32 entry, s32 priority) {
-    vesperin::create_thread(threads + s32(index), s32(index), entry, index, 0x80301000 + index * 0x1000, priority);
+static void start_test_thread(u32 index, u32 entry, s32 priority, u32 argument = 0) {
+    vesperin::create_thread(threads + s32(index), s32(index), entry, argument, 0x80301000 + index * 0x1000, priority);
     vesperin::start_thread(threads + s32(index));
 }
 
@@ -57,7 +71,39 @@ void test_idle(u32) {
     vesperin::pause_self();
 }
 
+void test_relay(u32 from_and_to) {
+    const auto from = queues + s32(from_and_to >> 8), to = queues + s32(from_and_to & 0xFF);
+    for (const Local<u32> message; true; vesperin::send_message(to, *message, vesperin::block))
+        vesperin::recv_message(from, message, vesperin::block);
+}
+
+/// Plays with four more threads: two that hear of retraces and of a timer, and two that send the player's own messages
+/// round.
+static void play_frames(u32 frames) {
+    for (s32 i = 0; i < s32(queues.count); ++i) vesperin::create_queue(queues + i, queued + 4 * i, 4);
+    start_test_thread(4, address_of<test_relay>, 120, 0x100);
+    start_test_thread(5, address_of<test_relay>, 60, 0x200);
+    start_test_thread(6, address_of<test_relay>, 15, 0x304);
+    start_test_thread(7, address_of<test_relay>, 25, 0x400);
+    video_mode->words = vesperin::placeholder_mode.words;
+    vesperin::set_vi_mode(video_mode);
+    vesperin::set_vi_event(queues + 1, from_video, 1);
+    vesperin::set_timer(timer, 0, 2 * 46875, queues + 2, from_timer);
+
+    const Local<u32> message;
+    while (received[from_video] < frames) {
+        vesperin::send_message(queues + 3, from_player, vesperin::block);
+        do {
+            vesperin::recv_message(queues, message, vesperin::block);
+            ++received[*message];
+        } while (*message != from_player);
+        trelix::save_write_from_rdram(greeting.address, 4, 4);
+    }
+    vesperin::stop_timer(timer);
+}
+
 void test_play(u32 argument) {
+    if (frames_to_play) play_frames(frames_to_play);
     trelix::save_write_from_rdram(greeting.address, 0, 4);
     playing = argument == 3 ? greeting.value() : 0;
 }
@@ -65,7 +111,7 @@ void test_play(u32 argument) {
 void test_wait(u32) { vesperin::recv_message(queue, null, vesperin::block); }
 
 void test_loop(u32) {
-    start_test_thread(3, address_of<test_play>, 20);
+    start_test_thread(3, address_of<test_play>, 20, 3);
     while (true) vesperin::yield_self();
 }
 
@@ -158,6 +204,22 @@ TEST_F(Runtime, PlaysAGameAndEndsInOrder) {
     EXPECT_TRUE(std::equal(save.begin(), save.begin() + 4, "HELO")) << "what the game saved last isn't lost";
     EXPECT_FALSE(content_of(folder / "mods.json").empty());
     EXPECT_EQ(guest::memory, nullptr);
+}
+
+TEST_F(Runtime, KeepsEightThreadsBusy) {
+    game::frames_to_play = std::getenv("KESTRUN_LONG_TESTS") ? 60 * 120 : 60;
+    configuration.gfx.update_gfx = [](u64) {
+        if (!is_game_started()) start_game("test.game", "");
+        if (game::playing) quit();
+    };
+    start(configuration);
+
+    EXPECT_EQ(game::thread_count, 8u);
+    EXPECT_GE(game::received[game::from_player], game::frames_to_play);
+    EXPECT_GT(game::received[game::from_timer], 3 * game::frames_to_play) << "eight between two retraces";
+    const Bytes save = content_of(folder / "saves/test.game.bin");
+    ASSERT_EQ(save.size(), 0x8000u);
+    EXPECT_TRUE(std::equal(save.begin(), save.begin() + 8, "HELOHELO"));
 }
 
 TEST_F(Runtime, WaitsForTheNextStartAfterABadCartridge) {

@@ -112,28 +112,20 @@ TEST_F(Saves, ABurstOfWritesGivesOneFile) {
     write(0, filled(1));
     trelix::flush_saves();
 
-    // A busy machine may pause the burst for longer than the writer waits; then it says nothing.
-    for (int attempt = 0; attempt < 100; ++attempt) {
-        auto longest_pause = 0ns;
-        auto last_began = std::chrono::steady_clock::now();
+    // A busy machine may pause a burst for longer than the writer waits, but not every one.
+    for (int attempt = 0; attempt < 50; ++attempt) {
         for (u8 i = 10; i < 20; ++i) {
-            const auto began = std::chrono::steady_clock::now();
             write(i, {i});
-            longest_pause =
-                std::max(longest_pause, std::chrono::steady_clock::now() - std::exchange(last_began, began));
             if (i < 19) std::this_thread::sleep_for(3ms);
         }
         ASSERT_TRUE(comes_true([&] { return content_of(file)[19] == 19; }));
-        if (longest_pause < 10ms) {
-            EXPECT_EQ(content_of(backup), filled(1));
-            return;
+        if (content_of(backup) == filled(1)) return;
+        for (int i = 0; i < 2; ++i) { // once for the file, once for its backup
+            write(0, filled(1));
+            trelix::flush_saves();
         }
-        write(0, filled(1));
-        trelix::flush_saves();
-        write(0, filled(1));
-        trelix::flush_saves();
     }
-    GTEST_SKIP() << "the machine is too busy";
+    FAIL() << "no burst was written in one piece";
 }
 
 TEST_F(Saves, AGameThatNeverStopsWritingIsSavedAllTheSame) {
