@@ -23,6 +23,9 @@ template <class T, class Query> static std::vector<T> list(Query query) {
 }
 
 ClearScreen::~ClearScreen() {
+    ending = true;
+    present();
+    if (presenter.joinable()) presenter.join();
     if (device) {
         destroySwapChain();
         vkDestroySemaphore(device, imageCleared, nullptr);
@@ -37,6 +40,7 @@ ClearScreen::~ClearScreen() {
 SetupResult ClearScreen::setup() {
     if (!createInstance()) return SetupResult::GraphicsAPIFailed;
     if (!createDevice()) return SetupResult::NoCompatibleDevice;
+    presenter = std::thread(&ClearScreen::presentWhenWanted, this);
     return SetupResult::Success;
 }
 
@@ -148,7 +152,7 @@ bool ClearScreen::fitSwapChain() {
     // One that shows the colour as it is given.
     const auto plain = std::ranges::find(formats, VK_FORMAT_B8G8R8A8_UNORM, &VkSurfaceFormatKHR::format);
     const VkSurfaceFormatKHR format = plain == formats.end() ? formats.front() : *plain;
-    // The game's tasks wait for whoever draws, so rather drop a picture than wait for the display.
+    // Rather drop a picture than wait for the display.
     const bool drops = std::ranges::find(modes, VK_PRESENT_MODE_MAILBOX_KHR) != modes.end();
     const uint32_t most = surfaceCan.maxImageCount ? surfaceCan.maxImageCount : UINT32_MAX;
 
@@ -167,6 +171,7 @@ bool ClearScreen::fitSwapChain() {
                                         .clipped = VK_TRUE};
     if (vkCreateSwapchainKHR(device, &info, nullptr, &swapChain) != VK_SUCCESS) return false;
     extent = size;
+    shownHeight = int32_t(size.height);
     images = list<VkImage>(
         [&](uint32_t* count, VkImage* members) { vkGetSwapchainImagesKHR(device, swapChain, count, members); });
     return true;
@@ -176,6 +181,7 @@ void ClearScreen::destroySwapChain() {
     vkDestroySwapchainKHR(device, swapChain, nullptr);
     swapChain = VK_NULL_HANDLE;
     extent = {};
+    shownHeight = 0;
 }
 
 void ClearScreen::recordClear(VkImage image) {
@@ -202,7 +208,21 @@ void ClearScreen::recordClear(VkImage image) {
 }
 
 void ClearScreen::present() {
-    if (!fitSwapChain()) return;
+    wanted = true;
+    wanted.notify_one();
+}
+
+void ClearScreen::presentWhenWanted() {
+    while (true) {
+        wanted.wait(false);
+        wanted = false;
+        if (ending) return;
+        presentNow();
+    }
+}
+
+void ClearScreen::presentNow() {
+    if (!fitSwapChain()) return; // the window has no area
 
     uint32_t index;
     constexpr uint64_t patience = 100'000'000; // nanoseconds; a hidden window may give no image at all

@@ -6,6 +6,8 @@
 
 #include <volk.h>
 
+#include <atomic>
+#include <thread>
 #include <vector>
 
 namespace Ulvo {
@@ -18,12 +20,14 @@ public:
 
     SetupResult setup();
 
-    /// Does nothing while the window has no area.
+    /// Has a picture shown. Returns at once: the game's tasks wait for the caller, and showing one can take a while.
     void present();
 
-    int32_t height() const { return int32_t(extent.height); }
+    int32_t height() const { return shownHeight; }
 
 private:
+    void presentWhenWanted();
+    void presentNow();
     bool createInstance();
     bool createDevice();
     bool fitSwapChain();
@@ -43,7 +47,11 @@ private:
 
     VkSwapchainKHR swapChain = VK_NULL_HANDLE;
     VkExtent2D extent{};
+    std::atomic<int32_t> shownHeight = 0;
     std::vector<VkImage> images;
+
+    std::atomic<bool> wanted = false, ending = false;
+    std::thread presenter;
 };
 
 } // namespace Ulvo
