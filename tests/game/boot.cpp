@@ -138,8 +138,8 @@ static void expect_standstill() {
 }
 
 void game::direct_game(u32) {
-    using std::chrono::steady_clock, std::chrono::minutes;
-    const auto end = steady_clock::now() + (std::getenv("KESTRUN_LONG_TESTS") ? minutes(10) : minutes(0));
+    using std::chrono::steady_clock, std::chrono::seconds;
+    const auto end = steady_clock::now() + seconds(std::getenv("KESTRUN_LONG_TESTS") ? 600 : 20);
     wait_retraces(5);
     do {
         put_test_object();
