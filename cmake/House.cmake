@@ -12,7 +12,7 @@ endif()
 
 # Game code relies on exact floats, wrapping integers, records laid over raw memory, and entries that can be patched.
 add_compile_options(
-    -Wall -Wextra -Werror
+    -Wall -Wextra -Werror -Wno-missing-field-initializers
     -ffp-contract=off -fno-strict-aliasing -fwrapv -fcf-protection=none -fno-optimize-sibling-calls
     -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
 
@@ -21,10 +21,39 @@ if(KESTRUN_SANITIZE)
     add_link_options(-fsanitize=${KESTRUN_SANITIZE})
 endif()
 
-# A library of all sources in a folder (and its subfolders), with the modules and packages it stands on.
-function(house_module name)
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
-    add_library(${name} STATIC ${sources})
-    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
-    target_link_libraries(${name} PUBLIC ${ARGN})
+# A library of all sources in a folder (and its subfolders), with the modules and packages it stands on. The folder's name
+# with _ for / is the library's.
+function(house_module folder)
+    string(REPLACE / _ name ${folder})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
+    if(sources)
+        add_library(${name} STATIC ${sources})
+        set(use PUBLIC)
+    else()
+        add_library(${name} INTERFACE) # headers alone
+        set(use INTERFACE)
+    endif()
+    target_include_directories(${name} ${use} ${CMAKE_SOURCE_DIR})
+    target_link_libraries(${name} ${use} ${ARGN})
+endfunction()
+
+# house_shader(MODULE NAME SOURCE ENTRY [DEFINITION...]): compiles a GLSL source (its ending names the stage) for Vulkan and
+# offers its words to the module's sources: uint32_t words[] = {
+# #include "shaders/NAME.inc"
+# };
+function(house_shader module name source entry)
+    find_program(GLSLANG glslangValidator REQUIRED)
+    find_program(SPIRV_OPT spirv-opt REQUIRED)
+    set(result ${CMAKE_BINARY_DIR}/shaders/${name})
+    list(TRANSFORM ARGN PREPEND -D)
+    add_custom_command(OUTPUT ${result}.inc
+        COMMAND ${CMAKE_COMMAND} -E make_directory ${CMAKE_BINARY_DIR}/shaders
+        COMMAND ${GLSLANG} --quiet -V --target-env vulkan1.1 -e ${entry} --source-entrypoint main ${ARGN}
+            --depfile ${result}.d -o ${result}.spv ${source}
+        COMMAND ${SPIRV_OPT} --target-env=vulkan1.1 --strip-debug -O ${result}.spv -o ${result}.spv
+        COMMAND ${CMAKE_COMMAND} -D INPUT=${result}.spv -D OUTPUT=${result}.inc -P ${CMAKE_SOURCE_DIR}/cmake/WordsOf.cmake
+        DEPENDS ${source} DEPFILE ${result}.d
+        COMMENT "Shader ${name}" VERBATIM)
+    target_sources(${module} PRIVATE ${result}.inc)
+    target_include_directories(${module} PRIVATE ${CMAKE_BINARY_DIR})
 endfunction()

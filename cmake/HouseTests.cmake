@@ -8,17 +8,19 @@ function(house_tests folder)
     if(NOT sources)
         return()
     endif()
-    set(program ${folder}_tests)
+    string(REPLACE / _ module ${folder})
+    string(REPLACE / . subject ${folder})
+    set(program ${module}_tests)
     add_executable(${program} ${sources})
-    target_link_libraries(${program} PRIVATE ${ARGN} $<TARGET_NAME_IF_EXISTS:${folder}> GTest::gtest_main)
+    target_link_libraries(${program} PRIVATE ${ARGN} $<TARGET_NAME_IF_EXISTS:${module}> GTest::gtest_main)
     target_precompile_headers(${program} PRIVATE <gtest/gtest.h>)
     # CMake's name for a program that starts others; it serves at home as well as for foreign machines.
     set_target_properties(${program} PROPERTIES CROSSCOMPILING_EMULATOR ${CMAKE_SOURCE_DIR}/tests/in_own_folder)
     # The cases are listed when they are run: a program with sanitizers is no part of the build.
     gtest_discover_tests(${program}
-        TEST_PREFIX ${folder}.
+        TEST_PREFIX ${subject}.
         DISCOVERY_MODE PRE_TEST
         DISCOVERY_TIMEOUT 60
-        PROPERTIES LABELS ${folder}
+        PROPERTIES LABELS ${subject}
             ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/lsan.supp:print_suppressions=0")
 endfunction()
