@@ -12,7 +12,7 @@ endif()
 
 # Game code relies on exact floats, wrapping integers, records laid over raw memory, and entries that can be patched.
 add_compile_options(
-    -Wall -Wextra -Werror -Wno-missing-field-initializers
+    -Wall -Wextra $<$<CXX_COMPILER_ID:GNU>:-Werror> -Wno-missing-field-initializers
     -ffp-contract=off -fno-strict-aliasing -fwrapv -fcf-protection=none -fno-optimize-sibling-calls
     -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
 
@@ -46,7 +46,7 @@ function(house_shader module name source entry)
     find_program(SPIRV_OPT spirv-opt REQUIRED)
     set(result ${CMAKE_BINARY_DIR}/shaders/${name})
     list(TRANSFORM ARGN PREPEND -D)
-    add_custom_command(OUTPUT ${result}.inc
+    add_custom_command(OUTPUT ${result}.spv ${result}.inc # the first is what the dependency file names
         COMMAND ${CMAKE_COMMAND} -E make_directory ${CMAKE_BINARY_DIR}/shaders
         COMMAND ${GLSLANG} --quiet -V --target-env vulkan1.1 -e ${entry} --source-entrypoint main ${ARGN}
             --depfile ${result}.d -o ${result}.spv ${source}

@@ -46,6 +46,19 @@ namespace game {
     MODULE(sound_bus)                                                                                                  \
     MODULE(sound_effect)                                                                                               \
     MODULE(synth_driver)                                                                                               \
+    MODULE(synthesizer)                                                                                                \
+    MODULE(voice)                                                                                                      \
+    MODULE(physical_voice)                                                                                             \
+    MODULE(audio_frame)                                                                                                \
+    MODULE(effect_unit)                                                                                                \
+    MODULE(audio_manager)                                                                                              \
+    MODULE(sound_driver)                                                                                               \
+    MODULE(sound_playing)                                                                                              \
+    MODULE(sound_tick)                                                                                                 \
+    MODULE(stream_command)                                                                                             \
+    MODULE(sound_request)                                                                                              \
+    MODULE(output_filter)                                                                                              \
+    MODULE(music_track)                                                                                                \
     MODULE(pending)
 
 #define MODULE(name) extern const std::span<const guest::RoutineEntry> name##_routines;

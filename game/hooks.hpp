@@ -30,6 +30,9 @@ struct Hooks {
         return factor;
     };
 
+    /// The status word of the audio interface. Its highest bit is set while enough sound waits to be played.
+    u32 (*get_audio_status)() = [] { return 0u; };
+
     // --- the head-up display: around its drawing, and before each element --------------------------------------------
 
     void (*hud_begin_draw)() = [] {};

@@ -5,6 +5,8 @@
 #include "game/hooks.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/objects/object_pool.hpp"
+#include "game/sound/music_tracks.hpp"
+#include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/arc_tangent.hpp"
@@ -13,11 +15,6 @@
 
 namespace game {
 
-bool sound_play(s32, u16, s32, s32, s32) { return false; }
-void sound_init() {}
-void sound_set_flag_bit(u32) {}
-void sound_stop_all(u32) {}
-void sound_request_20() {}
 void device_requests_switch(u32) {}
 
 float distance_3d(Ptr<Vector> from, Ptr<Vector> to) {
@@ -56,7 +53,10 @@ void restore_checkpoint_state() {
 
 // --- the title and stages: nothing but what moves and is drawn by itself ---------------------------------------------
 
-void game_state_init() { player_mode_bits = one_player; }
+void game_state_init() {
+    player_mode_bits = one_player;
+    current_track = pending_track = no_track;
+}
 
 void controller_step() {
     for (u32 pad = 0; pad < pad_input.count; ++pad) {
@@ -76,11 +76,19 @@ static void set_mode(u16 mode) {
     object_run_updates();
 }
 
+static void start_music(u8 track) {
+    if (current_track == track) return;
+    sound_play_song(track, 127, 64, 0);
+    current_track = track;
+}
+
 void stage_reset_and_load() {
+    start_music(0);
     object_pool_init();
     set_mode(0x0404);
 }
 void stage_start() {
+    start_music(10);
     copy(saved_event_progress, event_progress);
     copy(saved_stage_progress, stage_progress);
     hooks.levels_apply_pending_checkpoint();
@@ -118,9 +126,9 @@ void stage_frame_step(u32 tasks_in_flight) {
 }
 
 extern const std::span<const RoutineEntry> pending_routines{
-    routines<sound_play, sound_init, sound_set_flag_bit, sound_stop_all, sound_request_20, device_requests_switch,
-             distance_3d, atan2_f32, area_fog_set, object_lights_set, front_end_request_reload_state, set_current_stage,
-             game_state_init, stage_reset_and_load, title_frame_step, stage_start, stage_frame_step, controller_step,
-             reset_stage_progress, restore_checkpoint_state, ai_apply_option_bits>};
+    routines<device_requests_switch, distance_3d, atan2_f32, area_fog_set, object_lights_set,
+             front_end_request_reload_state, set_current_stage, game_state_init, stage_reset_and_load, title_frame_step,
+             stage_start, stage_frame_step, controller_step, reset_stage_progress, restore_checkpoint_state,
+             ai_apply_option_bits>};
 
 } // namespace game

@@ -10,21 +10,6 @@ using namespace guest;
 
 union ModelRecord;
 
-// --- sound -----------------------------------------------------------------------------------------------------------
-
-/// Plays a sound on one of the 18 channels, in place of what plays there. False when it didn't start.
-bool sound_play(s32 channel, u16 sound, s32 volume, s32 pan, s32 effect);
-GUEST_ROUTINE(0x800D34F4, sound_play);
-
-void sound_init();
-GUEST_ROUTINE(0x800D2500, sound_init);
-void sound_set_flag_bit(u32 on); // the output filter
-GUEST_ROUTINE(0x800D2C08, sound_set_flag_bit);
-void sound_stop_all(u32 fade_length);
-GUEST_ROUTINE(0x800D36B4, sound_stop_all);
-void sound_request_20(); // stops the music
-GUEST_ROUTINE(0x80094198, sound_request_20);
-
 /// Lets the controllers rumble, or not.
 void device_requests_switch(u32 on);
 GUEST_ROUTINE(0x800936A8, device_requests_switch);

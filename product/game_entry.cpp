@@ -5,7 +5,9 @@
 #include "game/function_table.hpp"
 #include "libtrelix/games.hpp"
 #include "product/debug.hpp"
+#include "rsp/audio.hpp"
 
+#include <atomic>
 #include <cstdio>
 
 namespace kestrun {
@@ -32,19 +34,18 @@ bool register_game_entry() {
     return trelix::register_game(entry);
 }
 
-/// Stands in for the audio microcode, which isn't built yet: the task ends at once and leaves silence.
-static u32 silence(u8*, u32) { return vesperin::rsp_exit_broke; }
-
 vesperin::RspMicrocode* get_rsp_microcode(const vesperin::OSTask& task) {
     if (task.type != vesperin::OSTask::audio) {
         std::fprintf(stderr, "[kestrun] unknown RSP task type %u\n", u32(task.type));
         return nullptr;
     }
-    if (counters.audio_tasks++ == 0)
+    ++counters.audio_tasks;
+    static std::atomic<bool> is_first = true;
+    if (is_first.exchange(false))
         std::printf("[kestrun] first audio task: ucode %08X size %X, data %08X size %X, data_ptr %08X size %X\n",
                     u32(task.microcode), u32(task.microcode_size), u32(task.microcode_data),
                     u32(task.microcode_data_size), u32(task.data), u32(task.data_size));
-    return silence;
+    return rsp::aspMain;
 }
 
 } // namespace kestrun

@@ -1,6 +1,7 @@
 #include "product/game_hooks.hpp"
 
 #include "game/hooks.hpp"
+#include "product/audio.hpp"
 #include "product/display.hpp"
 #include "product/input.hpp"
 #include "product/levels.hpp"
@@ -17,6 +18,7 @@ void install_game_hooks() {
         .apply_right_stick_look = apply_right_stick_look,
         .take_camera_reset_press = take_camera_reset_press,
         .widescreen_adjust = widescreen_adjust,
+        .get_audio_status = get_audio_status,
         .hud_begin_draw = hud_begin_draw,
         .hud_set_element = hud_set_element,
         .hud_set_aim_element = hud_set_aim_element,

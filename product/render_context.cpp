@@ -1,5 +1,6 @@
 #include "product/render_context.hpp"
 
+#include "cartridge/microcodes.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/debug.hpp"
 #include "product/display_list_dump.hpp"
@@ -132,6 +133,21 @@ float get_resolution_scale(const Ulvo::UserConfiguration& config, s32 present_he
     return float((present_height + visible - 1) / visible);
 }
 
+/// The sample cartridge's microcodes stand for the console's own ones.
+static void add_sample_microcodes(Ulvo::Application& application) {
+    const auto in_console_memory = [](std::string_view text) {
+        std::array<u8, cartridge::microcode_size> bytes{};
+        for (size_t i = 0; i < text.size(); ++i) bytes[i ^ 3] = u8(text[i]);
+        return bytes;
+    };
+    const auto add = [&](const char* name, Ulvo::GBIFamily family, const cartridge::Microcode& microcode) {
+        application.addMicrocode({name, family, {}}, in_console_memory(microcode.program),
+                                 in_console_memory(microcode.data));
+    };
+    add("Sample triangles", Ulvo::GBIFamily::F3DEX2, cartridge::triangles);
+    add("Sample lines", Ulvo::GBIFamily::L3DEX2, cartridge::lines);
+}
+
 // --- the context -----------------------------------------------------------------------------------------------------
 
 class UlvoContext final : public vesperin::renderer::RendererContext {
@@ -145,10 +161,11 @@ public:
         application->userConfig.developerMode = developer_mode;
         application->userConfig.graphicsAPI = choose_graphics_api(config.graphics_api);
 
-        setup_result = SetupResult(std::min(u32(application->setup(window.thread_id)), u32(SetupResult::no_device)));
+        setup_result = SetupResult(std::min(u32(application->setup()), u32(SetupResult::no_device)));
         graphics_api = api_in_use(application->graphicsAPI);
         if (setup_result != SetupResult::success) application.reset();
         else if (config.fullscreen_mode == 1) application->setFullScreen(true);
+        if (application) add_sample_microcodes(*application);
     }
 
     bool is_valid() override { return application != nullptr; }
@@ -164,7 +181,7 @@ public:
     }
 
     void set_present_mode() override {
-        application->presentSettings.mode = 2;
+        application->presentSettings.presentationMode = Ulvo::PresentationMode::PresentEarly;
         application->pushPresentSettings();
     }
 
@@ -172,6 +189,7 @@ public:
         ++counters.display_lists;
         const u32 display_list = task.data & console_address_mask;
         dump_display_list(display_list);
+        application->loadMicrocode(task.microcode & console_address_mask, task.microcode_data & console_address_mask);
         application->processDisplayLists(guest::memory, display_list, 0, true);
     }
 

@@ -1,4 +1,5 @@
 #include "cartridge/display_list.hpp"
+#include "cartridge/microcodes.hpp"
 
 #include "game/system/graphics_tasks.hpp"
 
@@ -6,17 +7,16 @@ namespace cartridge {
 
 using namespace game;
 
-// The renderer knows a microcode by the first bytes of its program and of its data. Ours have nothing else.
-constexpr GlobalText<0x80101000, 0x40> triangle_code;
-constexpr GlobalText<0x80101400, 0x40> line_code;
-constexpr GlobalText<0x80101800, 0x40> triangle_data;
-constexpr GlobalText<0x80101C00, 0x40> line_data;
+constexpr GlobalText<0x80101000, microcode_size> triangle_code;
+constexpr GlobalText<0x80101400, microcode_size> line_code;
+constexpr GlobalText<0x80101800, microcode_size> triangle_data;
+constexpr GlobalText<0x80101C00, microcode_size> line_data;
 
 static void put_microcodes() {
-    put(triangle_code, "Kestrun sample cartridge: program of the triangle microcode");
-    put(triangle_data, "RSP Kestrun sample cartridge: data of the triangle microcode");
-    put(line_code, "Kestrun sample cartridge: program of the line microcode");
-    put(line_data, "RSP Kestrun sample cartridge: data of the line microcode");
+    put(triangle_code, triangles.program);
+    put(triangle_data, triangles.data);
+    put(line_code, lines.program);
+    put(line_data, lines.data);
     graphics_microcodes[triangle_microcode].code = triangle_code.address;
     graphics_microcodes[triangle_microcode].data = triangle_data.address;
     graphics_microcodes[line_microcode].code = line_code.address;

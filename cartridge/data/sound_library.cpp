@@ -1,5 +1,4 @@
-#include "cartridge/image.hpp"
-
+#include "cartridge/sound/delay_effects.hpp"
 #include "game/sound/library/driver.hpp"
 
 #include <cmath>
@@ -10,46 +9,8 @@ namespace cartridge {
 using namespace game;
 using std::numbers::ln2, std::numbers::pi;
 
-struct Section {
-    s32 input_tap, output_tap; // samples, at least a sub-frame apart
-    double feedback, feed_forward, gain;
-    s32 modulation_rate = 0, modulation_depth = 0;
-    double damping = 0;
-};
-
-static void fill(const EffectParameters& effect, s32 length, std::initializer_list<Section> sections) {
-    constexpr auto fixed = [](double part) { return s32(part * 0x7FFF); };
-    effect.section_count = s32(sections.size());
-    effect.length = length;
-    Ptr<SectionParameters> parameters = effect.sections();
-    for (const Section& section : sections) {
-        parameters->input_tap = section.input_tap;
-        parameters->output_tap = section.output_tap;
-        parameters->feedback = fixed(section.feedback);
-        parameters->feed_forward = fixed(section.feed_forward);
-        parameters->gain = fixed(section.gain);
-        parameters->modulation_rate = section.modulation_rate;
-        parameters->modulation_depth = section.modulation_depth;
-        parameters->cutoff = fixed(section.damping);
-        ++parameters;
-    }
-}
-
 static void fill_effects() {
-    // Each section goes on with what the one before put out. Fed forward as much as back, but for the sign, it adds
-    // echoes without favouring any tone.
-    fill(*room_effect, 2400,
-         {{0, 600, 0.5, -0.5, 0.3}, {600, 1400, 0.45, -0.45, 0.3}, {1400, 2000, 0.4, -0.4, 0.3, 0, 0, 0.4}});
-    fill(*hall_effect, 9600,
-         {{0, 1400, 0.7, -0.7, 0.25},
-          {1400, 3400, 0.65, -0.65, 0.25},
-          {3400, 6200, 0.6, -0.6, 0.25},
-          {6200, 8800, 0.55, -0.55, 0.25, 0, 0, 0.6}});
-    fill(*chorus_effect, 1200, {{0, 800, 0, 0, 0.9, 600, 4000}});
-    fill(*flanger_effect, 600, {{0, 200, 0.5, 0, 0.8, 250, 2500}});
-    fill(*echo_effect, 6000, {{0, 5600, 0.4, 0, 0.6, 0, 0, 0.3}});
-    fill(*plain_effect, 400, {{0, 200, 0, 0, 0.5}});
-
+    fill({room_effect, hall_effect, chorus_effect, flanger_effect, echo_effect, plain_effect});
     lowpass_scale = 0x4000;
     effect_constants->lowpass_scale = 0x4000;
     constexpr double hundredths_of_a_cent = 100 * 1200 / ln2; // in a change of pitch by a small part

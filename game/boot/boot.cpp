@@ -2,6 +2,9 @@
 
 #include "game/graphics/frame.hpp"
 #include "game/pending.hpp"
+#include "game/sound/music_tracks.hpp"
+#include "game/sound/output_filter.hpp"
+#include "game/sound/requests.hpp"
 #include "game/system/bytes.hpp"
 #include "game/system/cartridge_reads.hpp"
 #include "game/system/graphics_tasks.hpp"

@@ -1,6 +1,7 @@
 #include "game/system/menu_controls.hpp"
 
 #include "game/pending.hpp"
+#include "game/sound/requests.hpp"
 #include "game/system/bounded_values.hpp"
 
 #include <cstdlib>

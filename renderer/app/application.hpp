@@ -1,7 +1,13 @@
 /// The renderer as one object, which draws the console's picture into a window.
 #pragma once
 
-#include "renderer/app/user_configuration.hpp"
+#include "renderer/common/data_paths.hpp"
+#include "renderer/common/emulator_configuration.hpp"
+#include "renderer/common/user_configuration.hpp"
+#include "renderer/frame/present_queue.hpp"
+#include "renderer/frame/workload_queue.hpp"
+#include "renderer/hle/gbi_manager.hpp"
+#include "renderer/shaders/raster_shader_cache.hpp"
 
 #include <cstdint>
 #include <filesystem>
@@ -65,40 +71,85 @@ enum class SetupResult : uint32_t {
     NoCompatibleDevice,
 };
 
-struct PresentSettings {
-    int32_t mode = 1;
+/// What the renderer's owner does with the GPU itself. All of them may be empty.
+struct RenderHooks {
+    std::function<void(RenderInterface&, RenderDevice&)> init; // when the device was made
+    std::function<void(RenderCommandList&, RenderFramebuffer&)>
+        draw;                     // over each picture, on a thread of the renderer's
+    std::function<void()> deinit; // before the device goes
 };
 
-class ClearScreen;
+/// For all applications; to be called before the first is set up.
+void setRenderHooks(RenderHooks hooks);
 
-/// Display lists aren't drawn yet: the window shows one colour, and settings of the picture have nothing to act on.
+class ApplicationWindow;
+class DisplayListInterpreter;
+class State;
+
+/// Apart from the owner's window, everything here belongs to one thread: the one that sets it up and ends it.
 class Application {
 public:
     Application(const ConsoleBindings& core, const ApplicationOptions& options);
-    virtual ~Application();
+    ~Application();
+    Application(const Application&) = delete;
 
     UserConfiguration userConfig;
-    PresentSettings presentSettings;
+    EmulatorConfiguration enhancementFlags;
+    EnhancementConfiguration presentSettings;
     GraphicsAPI graphicsAPI = GraphicsAPI::Automatic; // the one in use, once set up
 
-    SetupResult setup(uint32_t windowThreadId);
+    SetupResult setup();
+    /// Stops all threads and lets go of the GPU.
     void end();
 
-    void processDisplayLists(uint8_t*, uint32_t /*dlStartAddress*/, uint32_t /*dlEndAddress*/, bool /*isHLE*/) {}
+    /// Runs a graphics task: a display list, or commands for the console's rasteriser from the start to the end
+    /// address.
+    void processDisplayLists(uint8_t* memory, uint32_t dlStartAddress, uint32_t dlEndAddress, bool isHLE);
+    /// The microcode that the next display list is written for.
+    void loadMicrocode(uint32_t textAddress, uint32_t dataAddress);
     void updateScreen();
 
-    void pushUserConfiguration(bool /*discardRenderTargets*/) {}
-    void pushPresentSettings() {}
-    void updateMultisampling() {}
+    /// Makes a microcode known by what its program and its data begin with, as they lie in console memory.
+    void addMicrocode(const GBIDescriptor& descriptor, std::span<const uint8_t> program, std::span<const uint8_t> data);
+
+    // To be called when the settings of that name were changed.
+    void pushUserConfiguration(bool discardRenderTargets);
+    void pushPresentSettings();
+    void updateMultisampling();
     void setFullScreen(bool fullScreen);
 
     uint32_t refreshRate() const;  // of the display that shows the window
     int32_t presentHeight() const; // of the area that the picture is drawn into; 0 while there is none
 
 private:
-    ConsoleBindings core;
-    ApplicationOptions options;
-    std::unique_ptr<ClearScreen> screen;
+    bool loadConfiguration();
+    bool saveConfiguration();
+    SetupResult createDevice();
+    void createWorkers();
+
+    const ConsoleBindings core;
+    const ApplicationOptions options;
+    DataPaths paths;
+
+    std::unique_ptr<DisplayListInterpreter> interpreter;
+    std::unique_ptr<ApplicationWindow> appWindow;
+
+    // In the order in which they are made; they go in the other.
+    std::unique_ptr<RenderInterface> renderInterface;
+    std::unique_ptr<RenderDevice> device;
+    std::unique_ptr<ShaderLibrary> shaderLibrary;
+    std::unique_ptr<RenderWorker> framebufferGraphicsWorker, textureDirectWorker, textureCopyWorker,
+        workloadGraphicsWorker, presentGraphicsWorker;
+    std::unique_ptr<RenderSwapChain> swapChain;
+    std::unique_ptr<TextureCache> textureCache;
+    std::unique_ptr<RasterShaderCache> rasterShaderCache;
+    std::unique_ptr<SharedResources> sharedResources;
+    std::array<std::unique_ptr<BufferUploader>, 3> bufferUploaders;
+    std::unique_ptr<WorkloadQueue> workloadQueue;
+    std::unique_ptr<PresentQueue> presentQueue;
+    std::unique_ptr<State> state;
+
+    ProfilingTimer displayListTimer{120}, screenTimer{120}; // between two calls
 };
 
 } // namespace Ulvo

@@ -7,6 +7,7 @@
 #include "game/pending.hpp"
 #include "game/system/graphics_tasks.hpp"
 #include "libtrelix/games.hpp"
+#include "rsp/audio.hpp"
 #include "tests/libtrelix/files.hpp"
 #include "tests/support/game_machine.hpp"
 #include "vesperin/events.hpp"
@@ -42,6 +43,7 @@ static struct {
     u32 title_steps, stage_steps, updates, draws;
 } counts; // only guest threads touch them, and those take turns
 static std::atomic<u32> shown_frames, black_screens, progress;
+static std::atomic<s32> loudest_sample;
 
 namespace game {
 
@@ -179,7 +181,7 @@ static void play(TranslatedFunction* initialisation, void (*each_millisecond)(u6
         if (std::exchange(first, false)) {
             for (const RoutineEntry& routine : routines<count_update, count_draw, direct_game>)
                 trelix::add_function_to_map(routine.address, routine.function);
-            launch_thread(director, 100, address_of<direct_game>, 0, 0x803A0000, 20);
+            launch_thread(director, 100, address_of<direct_game>, 0, 0x80700000, 20);
         }
         ++(gameplay ? counts.stage_steps : counts.title_steps);
     };
@@ -190,6 +192,10 @@ static void play(TranslatedFunction* initialisation, void (*each_millisecond)(u6
     configuration.argv = arguments;
     configuration.renderer.create_render_context = [](vesperin::renderer::WindowHandle, bool) {
         return std::unique_ptr<vesperin::renderer::RendererContext>(new Onlooker);
+    };
+    configuration.get_rsp_microcode = [](const vesperin::OSTask&) { return &rsp::aspMain; };
+    configuration.audio.queue_samples = [](Ptr<s16> samples, u32 count) {
+        for (u32 i = 0; i < count; ++i) loudest_sample = std::max<s32>(loudest_sample, samples[s32(i)]);
     };
     configuration.gfx.update_gfx = each_millisecond;
     trelix::start(configuration);
@@ -206,6 +212,7 @@ TEST(Boot, PlaysTitleAndStagesAndResets) {
         trelix::quit();
     });
     EXPECT_GE(progress, 3u);
+    EXPECT_GT(loudest_sample, 1000) << "there is music";
 }
 
 TEST(Boot, ShowsNothingOnAPalConsole) {

@@ -5,16 +5,11 @@
 #include "product/display.hpp"
 #include "product/ui/menus.hpp"
 #include "tests/product/own_program.hpp"
+#include "tests/support/screen.hpp"
 
 #include <SDL.h>
 
-#include <chrono>
-#include <csignal>
-#include <functional>
-#include <sstream>
-#include <sys/wait.h>
-#include <thread>
-#include <unistd.h>
+#include <optional>
 
 using namespace kestrun;
 
@@ -85,56 +80,18 @@ TEST_F(EventPump, ClosingTheWindowWritesWhatIsPending) {
 
 // --- the real program on a screen ------------------------------------------------------------------------------------
 
-static pid_t start(const std::string& command) {
-    const pid_t process = fork();
-    if (process != 0) return process;
-    execl("/bin/sh", "sh", "-c", command.c_str(), nullptr);
-    _exit(127);
-}
-
 static int wait_for_end(pid_t process) {
     int status;
     waitpid(process, &status, 0);
     return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
 }
 
-/// The first line that a command prints.
-static std::string ask(const char* command) {
-    std::string quietly = "exec 2>/dev/null; ";
-    std::istringstream output(run_command(quietly += command).output);
-    std::string line;
-    std::getline(output, line);
-    return line;
-}
-
-/// Asks until the answer is good, or has had the time to become it.
-static std::string ask_until(const std::function<bool(const std::string& answer)>& good, const char* command) {
-    std::string answer;
-    for (int tries = 0; tries < 100 && !good(answer = ask(command)); ++tries)
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    return answer;
-}
-
-static bool something(const std::string& answer) { return !answer.empty(); }
-
 class Window : public testing::Test {
 protected:
-    /// Makes a screen of its own, with a window manager.
     Window() {
         prepare_own_program();
         std::filesystem::copy_file(KESTRUN_SAMPLE_CARTRIDGE, "program/sample.z64");
-
-        server = start("exec Xvfb -displayfd 3 -screen 0 1600x1200x24 -nolisten tcp 3>screen 2>/dev/null");
-        setenv("DISPLAY", ask_until(something, "sed s/^/:/ screen").c_str(), 1);
-        setenv("SDL_VIDEODRIVER", "x11", 1);
-        manager = start("exec openbox --config-file /etc/xdg/openbox/rc.xml >/dev/null 2>&1");
-        ask_until(something, "xprop -root _NET_SUPPORTING_WM_CHECK | grep '#'");
-    }
-    ~Window() override {
-        for (const pid_t process : {manager, server}) {
-            kill(process, SIGTERM);
-            waitpid(process, nullptr, 0);
-        }
+        screen.emplace();
     }
 
     /// Starts the program and waits until its window has the keyboard. It is $WINDOW in commands from then on.
@@ -154,7 +111,7 @@ protected:
     }
 
 private:
-    pid_t server, manager;
+    std::optional<Screen> screen;
 };
 
 TEST_F(Window, FollowsThePlayer) {

@@ -86,5 +86,35 @@ constexpr AudioCommand mix_voice(bool new_volumes, Ptr<u8> state) {
     return {0x03, 0x08u | new_volumes, 0, physical(state)};
 }
 
+// The game's own synthesizer names places and lengths in the commands that need them. Its buffers are all of one
+// length.
+
+constexpr AudioCommand interleave() { return {0x0D, 0, 0}; }
+constexpr AudioCommand load(u32 place, u32 bytes, u32 address) { return {0x04, bytes << 12 | place, address}; }
+constexpr AudioCommand save(u32 place, u32 bytes, u32 address) { return {0x06, bytes << 12 | place, address}; }
+
+/// The input lies in the first buffer, from one of its first 16 bytes on.
+constexpr AudioCommand decode(u32 continuation, u32 input, u32 output, u32 bytes, Ptr<u8> state) {
+    return {0x01, physical(state), continuation << 28 | (bytes & 0xFFF) << 16 | (input & 0xF) << 12 | (output & 0xFFF)};
+}
+/// The output is the first buffer or the second.
+constexpr AudioCommand resample(u32 continuation, s32 pitch, u32 input, bool to_second, Ptr<u8> state) {
+    return {0x05, physical(state), continuation << 30 | u32(u16(pitch)) << 14 | (input & 0xFFF) << 2 | to_second};
+}
+constexpr AudioCommand filter(u32 continuation, s32 gain, u32 bytes, Ptr<u8> state) {
+    return {0x0E, continuation << 16 | bytes, u32(gain >> 8) << 24 | (physical(state) & 0xFFFFFF)};
+}
+
+// Here a ramp's rate is what is added to the volume every eight samples, in 65536ths.
+
+constexpr AudioCommand left_start(s32 volume, s32 dry, s32 wet) {
+    return {0x09, 0x06, volume, u32(dry) << 16 | u16(wet)};
+}
+constexpr AudioCommand left_aim(s32 target, u32 rate) { return {0x09, 0x00, target, rate}; }
+constexpr AudioCommand right_aim(s32 target, u32 rate) { return {0x09, 0x04, target, rate}; }
+constexpr AudioCommand mix_voice(bool new_volumes, s32 right_start, Ptr<u8> state) {
+    return {0x03, new_volumes, right_start, physical(state)};
+}
+
 } // namespace audio
 } // namespace game

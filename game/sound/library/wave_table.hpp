@@ -30,10 +30,17 @@ union WaveTable {
     Field<0x00, u32> data; // where the fetch routine finds it
     Field<0x04, s32> length;
     Field<0x08, WaveKind> kind;
+    Field<0x09, bool> is_set_up;     // whether what follows are addresses already, and no offsets in a bank
     Field<0x0C, Ptr<WaveLoop>> loop; // null: played once
     Field<0x10, Ptr<AdpcmBook>> book;
 };
-static_assert(fits(&WaveTable::data, &WaveTable::length, &WaveTable::kind, &WaveTable::loop, &WaveTable::book));
+static_assert(fits(&WaveTable::data, &WaveTable::length, &WaveTable::kind, &WaveTable::is_set_up, &WaveTable::loop,
+                   &WaveTable::book));
+
+/// Whether a record or stream could lie there. What a damaged cartridge leads to is not read.
+template <class T> bool is_usable(Ptr<T> pointer) {
+    return pointer.address - memory_start <= usable_memory_size - 0x10000;
+}
 
 /// Returns where in guest memory the data can be loaded from. Each voice has a word for the routine's own use.
 using FetchRoutine = u32(u32 data, s32 bytes, u32 state);

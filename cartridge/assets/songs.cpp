@@ -1,0 +1,189 @@
+#include "cartridge/sound/songs.hpp"
+
+namespace cartridge {
+
+// --- players ---------------------------------------------------------------------------------------------------------
+
+static constexpr Instrument strings{
+    .name = "strings",
+    .wave = pad,
+    .envelope = {1, 0, 30, 127, 60, 112, 40},
+    .volume = 68,
+    .reverb = 44,
+    .voices = 6,
+};
+static constexpr Instrument marimba{
+    .name = "marimba",
+    .wave = mallet,
+    .envelope = {1, 127, 0, 127, 0, 127, 70},
+    .volume = 94,
+    .pan = 84,
+    .reverb = 40,
+    .voices = 4,
+};
+static constexpr Instrument double_bass{
+    .name = "double bass",
+    .wave = bass,
+    .envelope = {1, 127, 0, 127, 120, 84, 8},
+    .volume = 96,
+    .reverb = 8,
+    .voices = 2,
+};
+static constexpr Instrument solo_flute{
+    .name = "flute",
+    .wave = flute,
+    .envelope = {1, 40, 4, 127, 40, 108, 10},
+    .volume = 84,
+    .pan = 58,
+    .reverb = 46,
+    .voices = 2,
+    .vibrato = {22, 16, 18},
+};
+static constexpr Instrument solo_cello{
+    .name = "cello",
+    .wave = cello,
+    .envelope = {1, 10, 10, 127, 40, 112, 16},
+    .volume = 100,
+    .pan = 42,
+    .reverb = 42,
+    .voices = 2,
+    .vibrato = {26, 18, 20},
+};
+
+static constexpr Instrument drum(const char* name, MakeWave* wave, u8 volume, u8 pan, u8 reverb) {
+    return {.name = name,
+            .wave = wave,
+            .envelope = {1, 127, 0, 127, 0, 127, 40},
+            .volume = volume,
+            .pan = pan,
+            .reverb = reverb};
+}
+
+// --- songs -----------------------------------------------------------------------------------------------------------
+
+// The title: D minor, a way up that begins anew three times, and a brighter middle.
+static const Song title{
+    .tempo = 104,
+    .parts =
+        {
+            {solo_flute, "r/1 | r | r | r |"
+
+                         "@mf d5/4. e/8 f/4 a | g/4. f/8 d/2 | c/4. d/8 f/4 g | e/2. r/8 c |"
+                         "bb4/4 d5 g/4. a/8 | f/4 e/8 d a4/2 | @< bb/4. c5/8 d/4 g | @f e/2 c# |"
+
+                         "c5/4 f a/4. g/8 | g/4. e/8 c/2 | d/4 f a/4. c6/8 | bb5/4. a/8 f/2 |"
+                         "c/4 f a/4. g/8 | bb/4. a/8 g/4 d | f/2 e/4 g | @> e/4. f/8 e/4 c# |"
+
+                         "@mf d/4. e/8 f/4 a | g/4. f/8 d/4 f | @< c/4. d/8 f/4 g | a/4. g/8 e/2 |"
+                         "@f bb/4. a/8 g/4 d | @> f/4 e/8 d a4/2 | @mf bb/4. c5/8 d/4 g | @> e/2. @p r/4 |"},
+
+            {solo_cello, "r/1 | r | r | r |"
+                         "r | r | r | r | r | r | r | r |"
+
+                         "@mp a3/1 | g/2 c4/4 d | f/2. e/8 d | d/2 f/4 g |"
+                         "a/2 f | d g | c bb3 | a g4 |"
+
+                         "@mf f/2 d | bb3/4 d4 f/2 | f a | c/4 e g/2 |"
+                         "d bb3 | a f4/4 e | eb/2 bb3 | @> d4 c# @p |"},
+
+            {marimba, "@p (d4/8 a f a e5 a4 f a | d a f a d5 a4 f a | c a f a c5 a4 f a | c g e g c5 g4 e g |)*2"
+                      "d bb f bb d5 bb4 f bb | d a f a d5 a4 f a | d bb g bb d5 bb4 g bb | d a e a c# a e g |"
+
+                      "@mp c a f a c5 a4 f a | c g e g c5 g4 e g | c a f a d5 a4 f a | d bb f bb d5 bb4 f bb |"
+                      "c a f a c5 a4 f a | d bb g bb d5 bb4 g bb | c g f g c5 g4 e g | c# g e g c#5 g4 e g |"
+
+                      "@p d4 a f a e5 a4 f a | d a f a d5 a4 f a | c a f a c5 a4 f a | c g e g c5 g4 e g |"
+                      "d bb f bb d5 bb4 f bb | d a f a d5 a4 f a | d bb g bb d5 bb4 g bb | d a e a c# a e g |"},
+
+            {strings, "@pp @< a3+d4+f4/1 | a3+d4+f4 | a3+c4+f4 | g3+c4+e4 |"
+
+                      "@p a3+d4+f4 | a3+d4+f4 | a3+c4+f4 | g3+c4+e4 |"
+                      "bb3+d4+f4 | a3+d4+f4 | @< bb3+d4+g4 | a3+d4+g4/2 a3+c#4+g4 |"
+
+                      "@mf a3+c4+f4/1 | g3+c4+e4 | a3+c4+f4 | bb3+d4+f4 |"
+                      "a3+c4+f4 | bb3+d4+g4 | g3+c4+f4/2 g3+c4+e4 | g3+c#4+e4/1 |"
+
+                      "@mp a3+d4+f4 | a3+d4+f4 | @< a3+c4+f4 | g3+c4+e4 |"
+                      "@mf bb3+d4+f4 | a3+d4+f4 | @> bb3+d4+g4 | a3+d4+g4/2 a3+c#4+g4 @pp |"},
+
+            {double_bass, "@mp d2/1 | bb1 | a | c2 |"
+
+                          "@mf d/4. d/8 a/4 d | bb1/4. bb/8 f2/4 bb1 | a/4. a/8 c2/4 f | c/4. c/8 g/4 e |"
+                          "g1/4. g/8 d2/4 g | f/4. f/8 d/4 a1 | eb2/4. eb/8 bb1/4 g | a/4. a/8 e2/4 c# |"
+
+                          "f/4. f/8 c/4 a1 | e2/4. e/8 c/4 g1 | d2/4. d/8 a1/4 c2 | bb1/4. bb/8 d2/4 f |"
+                          "a1/4. a/8 c2/4 f | g1/4. g/8 bb/4 d2 | c/4. c/8 g/4 c | a1/4. a/8 c#2/4 e |"
+
+                          "d/4. d/8 a/4 d | bb1/4. bb/8 f2/4 bb1 | a/4. a/8 c2/4 f | c/4. c/8 g/4 e |"
+                          "g1/4. g/8 d2/4 g | f/4. f/8 d/4 a1 | eb2/4. eb/8 bb1/4 g | a/2. r/4 |"},
+        },
+    .drums =
+        {
+            {drum("kick", kick, 100, 64, 4),
+             "................ | ................ | ................ | ........x.....x. |"
+             "(X.....x...x..... |)*7 X.....x...x...x. |"
+             "(X.....x.X.....x. |)*7 X.....x.X...x.x. |"
+             "(X.....x...x..... |)*7 X............... |"},
+            {drum("rim", rim, 84, 76, 30), "(................ |)*4"
+                                           "(....x.......x..o |)*8"
+                                           "(................ |)*16"},
+            {drum("snare", snare, 90, 60, 24),
+             "(................ |)*11 ............o.ox |"
+             "(....x.......x... | ....x..o....x..o |)*4"
+             "(....x.......x... | ....x..o....x..o |)*3 ....x.......x... | ................ |"},
+            {drum("shaker", shaker, 62, 92, 12), "(................ |)*2 (o.x.o.x.o.x.o.x. |)*10"
+                                                 "(o.xoo.xoo.xoo.xo |)*8"
+                                                 "(o.x.o.x.o.x.o.x. |)*7 o............... |"},
+            {drum("cymbal", cymbal, 66, 40, 40), "(................ |)*4 o............... | (................ |)*7"
+                                                 "x............... | (................ |)*7"
+                                                 "x............... | (................ |)*7"},
+        },
+};
+
+// A quiet one for menus: slow chords that never quite settle.
+static const Song quiet{
+    .tempo = 66,
+    .parts =
+        {
+            {marimba, "@mp r/4 c5/8 e g/2 | r/4 a4/8 c5 f/2 | r/4 d/8 f a/2 | r/4 g/8 f d/2 |"
+                      "r/4 c/8 e a/2 | r/4 f/8 e c/2 | r/4 bb4/8 d5 f/2 | r/4 g4/8 bb c5/4 e |"
+                      "r d/8 f a/2 | r/4 g/8 e c/2 | r/4 a4/8 bb d5/2 | r/4 f/8 d g4/2 |"},
+
+            {solo_flute, "(r/1 |)*4"
+                         "@p e5/2. g/4 | f/2 e/4 c | d/2. f/4 | @< g/1 |"
+                         "@mp a/2. f/4 | @> e/2 c | bb4 d5 | @p c/2. r/4 |"},
+
+            {{.name = "soft strings",
+              .wave = pad,
+              .envelope = {2, 0, 40, 127, 60, 112, 40},
+              .volume = 62,
+              .reverb = 56,
+              .voices = 8},
+             "@p a3+c4+e4+g4/1 | a3+c4+e4+f4 | a3+c4+d4+f4 | bb3+d4+f4+g4 |"
+             "@< g3+c4+e4+a4 | a3+c4+e4+f4 | bb3+d4+f4+a4 | @mf bb3+d4+f4+g4/2 bb3+c4+e4+g4 |"
+             "@> a3+c4+d4+f4/1 | g3+c4+e4+a4 | bb3+d4+f4+a4 | @p bb3+d4+f4+g4 |"},
+
+            {double_bass, "@p f2/2. c/4 | d/2. a1/4 | bb/2. f2/4 | c/2. g/4 |"
+                          "a1/2. e2/4 | d/2. a1/4 | g/2. d2/4 | c/2 c |"
+                          "bb1/2. f2/4 | a1/2. e2/4 | g1/2. d2/4 | c/2. c/4 |"},
+        },
+    .drums = {},
+};
+
+const Song songs[2]{title, quiet};
+
+const Bytes& compiled_song(SongIndex song) {
+    static const Bytes compiled[]{compile(songs[title_tune]), compile(songs[quiet_tune])};
+    return compiled[song];
+}
+
+Bytes song_data() {
+    Bytes all;
+    for (const SongIndex song : {title_tune, quiet_tune}) {
+        const Bytes& bytes = compiled_song(song);
+        all.insert(all.end(), bytes.begin(), bytes.end());
+    }
+    return all;
+}
+
+} // namespace cartridge

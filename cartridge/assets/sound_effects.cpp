@@ -1,0 +1,94 @@
+#include "cartridge/sound/blocks.hpp"
+#include "cartridge/sound/notation.hpp"
+#include "game/sound/driver/records.hpp"
+
+#include <map>
+
+namespace cartridge {
+
+// Envelopes: as the sample goes, and one for what hums until it is told to stop.
+static constexpr Envelope natural{1, 127, 0, 127, 0, 127, 30}, humming{1, 0, 6, 127, 0, 127, 12};
+
+struct SoundEffect {
+    std::vector<u16> numbers; // by which the game asks for it
+    s32 priority;
+    std::vector<Part> parts; // that sound together
+};
+
+static Part part(MakeWave* wave, const Envelope& envelope, u8 volume, const char* notes) {
+    return {{.name = "sound effect", .wave = wave, .envelope = envelope, .volume = volume}, notes};
+}
+
+static const SoundEffect effects[]{
+    // Menus: notes of the title's own chords.
+    {{49}, 90, {part(click, natural, 127, "a4/16 r/8")}},                                     // move, back
+    {{124}, 90, {part(mallet, natural, 120, "a4/32 d5/4 r/2")}},                              // confirm
+    {{119}, 90, {part(mallet, natural, 114, "d4/32 f a d5/4 r/2")}},                          // open
+    {{120}, 90, {part(mallet, natural, 114, "d5/32 a4 f d/4 r/2")}},                          // close
+    {{96}, 95, {part(beep, {1, 0, 1, 127, 0, 127, 4}, 84, "(a4/16 r/32 e/16 r/32)*2 r/16")}}, // alarm
+    {{44}, 80, {part(mallet, natural, 120, "d4/32 a d5 a/4 r/2")}},                           // something found
+    {{72, 77, 82, 93}, 60, {part(click, natural, 127, "f4/16 r/8")}},                         // an empty weapon
+
+    // Steps: right foot, left foot.
+    {{0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26}, 20, {part(scuff, natural, 110, "c4/8 r/16")}},
+    {{1, 3, 5, 7, 9, 11, 13, 15, 17, 19, 21, 23, 25, 27}, 20, {part(scuff, natural, 110, "b3/8 r/16")}},
+
+    {{55}, 70, {part(gunshot, natural, 127, "c4/2 r/8")}},
+    {{53, 54, 65, 66, 67, 69}, 60, {part(impact, natural, 122, "c4/4 r/8")}},
+    {{87, 88, 89}, 75, {part(gunshot, natural, 120, "f3/1 r/8"), part(impact, natural, 120, "f3/2 r/8")}}, // a blast
+
+    // Doors: a motor, and the latch before it or behind it.
+    {{38}, 50, {part(latch, natural, 120, "c4/4"), part(hinge, humming, 84, "r/16 f2/8 g/2 r/8")}},
+    {{39}, 50, {part(hinge, humming, 84, "g2/2 f/8 r/8"), part(latch, natural, 124, "r/2 r/8 a3/4")}},
+};
+
+/// All that the game asks for and that has no sound of its own yet.
+static const SoundEffect plain{{}, 10, {part(click, natural, 90, "d4/16 r/8")}};
+
+/// The first part of an effect starts the others, which come behind the sounds that the game knows.
+Bytes effect_table() {
+    using game::EffectTable, game::EffectEntry;
+    constexpr u16 count = 200;
+    std::map<u16, const SoundEffect*> by_number;
+    for (const SoundEffect& effect : effects)
+        for (const u16 number : effect.numbers) by_number[number] = &effect;
+
+    struct Stream {
+        Bytes bytes;
+        s32 priority;
+    };
+    std::vector<Stream> extra;
+    std::map<const SoundEffect*, Stream> streams;
+    const auto stream_of = [&](const SoundEffect& effect) -> const Stream& {
+        const auto [place, is_new] = streams.try_emplace(&effect);
+        if (!is_new) return place->second;
+        std::vector<u16> companions;
+        for (size_t i = 1; i < effect.parts.size(); ++i) {
+            companions.push_back(u16(count + extra.size()));
+            extra.push_back({compile_effect(effect.parts[i], {}), effect.priority});
+        }
+        return place->second = {compile_effect(effect.parts[0], companions), effect.priority};
+    };
+    std::vector<const Stream*> all;
+    for (u16 number = 0; number < count; ++number)
+        all.push_back(&stream_of(by_number.contains(number) ? *by_number[number] : plain));
+    for (const Stream& stream : extra) all.push_back(&stream);
+
+    Block table;
+    table.bytes.resize(sizeof(EffectTable) + all.size() * sizeof(EffectEntry));
+    table.set(0, &EffectTable::stream_count, all.size());
+    table.set(0, &EffectTable::effect_count, count);
+    std::map<const Stream*, u32> places;
+    for (size_t i = 0; i < all.size(); ++i) {
+        const u32 entry = u32(sizeof(EffectTable) + i * sizeof(EffectEntry));
+        const auto [place, is_new] = places.try_emplace(all[i]);
+        if (is_new) place->second = table.put(all[i]->bytes);
+        table.set(entry, &EffectEntry::notes, place->second);
+        table.set(entry, &EffectEntry::priority, u32(all[i]->priority));
+    }
+    table.set(0, &EffectTable::instruments, table.align(2));
+    for (u16 wave = 0; wave < std::size(effect_waves); ++wave) table.put(wave);
+    return table.bytes;
+}
+
+} // namespace cartridge

@@ -1,0 +1,24 @@
+/// Reverbs, echoes and the like for the synthesizers' delay lines.
+#pragma once
+
+#include "game/sound/library/effect.hpp"
+
+#include <initializer_list>
+
+namespace cartridge {
+
+struct DelaySection {
+    s32 input_tap, output_tap; // in whole 8 samples, at least a sub-frame apart
+    double feedback, feed_forward, gain;
+    s32 modulation_rate = 0, modulation_depth = 0;
+    double damping = 0;
+};
+void fill(const game::EffectParameters& effect, s32 length, std::initializer_list<DelaySection> sections);
+
+/// The effects that a synthesizer has by itself.
+struct BuiltinEffects {
+    guest::Ptr<game::EffectParameters> room, hall, chorus, flanger, echo, plain;
+};
+void fill(const BuiltinEffects& effects);
+
+} // namespace cartridge

@@ -1,0 +1,248 @@
+#include "cartridge/sound/waves.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <random>
+
+namespace cartridge {
+namespace {
+
+using Samples = std::vector<double>;
+constexpr double rate = Wave::rate, circle = 2 * std::numbers::pi;
+
+Samples silence(double seconds) { return Samples(size_t(seconds * rate) / 16 * 16); }
+
+/// Calls `shape` with the time of each sample, in seconds, and adds what it returns.
+template <class Shape> void add(Samples& samples, Shape shape) {
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] += shape(double(i) / rate);
+}
+
+/// A sine that dies away to a third in that time.
+void add_ringing(Samples& samples, double frequency, double level, double time) {
+    add(samples, [=](double t) { return level * std::exp(-t / time) * std::sin(circle * frequency * t); });
+}
+
+/// Filters of first order: what is slower than the frequency, or what is faster.
+Samples low_pass(Samples samples, double frequency) {
+    const double step = 1 - std::exp(-circle * frequency / rate);
+    double last = 0;
+    for (double& sample : samples) sample = last += step * (sample - last);
+    return samples;
+}
+Samples high_pass(Samples samples, double frequency) {
+    const Samples slow = low_pass(samples, frequency);
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] -= slow[i];
+    return samples;
+}
+Samples noise(double seconds, unsigned seed) {
+    std::minstd_rand random(seed);
+    Samples samples = silence(seconds);
+    add(samples, [&](double) { return double(random() % 65536) / 32768 - 1; });
+    return samples;
+}
+/// Adds a sound that rises and dies away, each in its time.
+void add_burst(Samples& samples, const Samples& source, double level, double attack, double decay) {
+    for (size_t i = 0; i < std::min(samples.size(), source.size()); ++i) {
+        const double t = double(i) / rate;
+        samples[i] += level * source[i] * (1 - std::exp(-t / attack)) * std::exp(-t / decay);
+    }
+}
+
+void bring_to_full_level(Samples& samples) {
+    double peak = 0;
+    for (const double sample : samples) peak = std::max(peak, std::abs(sample));
+    for (double& sample : samples) sample *= 0.9 / peak;
+}
+
+/// A sound that is over some time. The driver takes a tick to open a voice, so what begins with a stroke waits for
+/// that.
+Wave once(Samples samples, double frequency) {
+    constexpr double until_open = 0.012;
+    constexpr size_t fade = 400;
+    bring_to_full_level(samples);
+    for (size_t i = 0; i < fade; ++i) samples[samples.size() - 1 - i] *= double(i) / fade;
+    samples.insert(samples.begin(), size_t(until_open * rate), 0);
+    return {std::move(samples), frequency};
+}
+
+/// A tone for loops: each of its sines comes round a whole number of times, so that the end leads into the beginning.
+class Loop {
+public:
+    Loop(int length, double frequency) : samples(size_t(length)), cycles(std::round(frequency * length / rate)) {}
+
+    double frequency() const { return cycles * rate / double(samples.size()); }
+
+    /// A harmonic, or with `spread` a group of them, so many cycles apart, that beat against each other.
+    void add_harmonic(int number, double level, int spread = 0) {
+        for (int offset = -spread; offset <= spread; offset += std::max(spread, 1)) {
+            const double phase = circle * double(random() % 1000) / 1000;
+            const double step = circle * (cycles * number + offset) / double(samples.size());
+            for (size_t i = 0; i < samples.size(); ++i) samples[i] += level * std::sin(phase + step * double(i));
+        }
+    }
+
+    Samples samples;
+
+private:
+    double cycles;
+    std::minstd_rand random{17};
+};
+
+/// Leads into a loop by way of its own end, with more to it at first.
+Wave after_attack(const Loop& loop, const Samples& attack) {
+    Samples samples(attack.size());
+    const size_t length = loop.samples.size();
+    for (size_t i = 0; i < attack.size(); ++i)
+        samples[i] = attack[i] + loop.samples[(i + length - attack.size() % length) % length];
+    samples.insert(samples.end(), loop.samples.begin(), loop.samples.end());
+    bring_to_full_level(samples);
+    return {std::move(samples), loop.frequency(), int(attack.size())};
+}
+
+/// A tone that is there at once. It still begins a little before its loop, as the encoder needs some samples to get
+/// into its stride.
+Wave sustained(const Loop& loop) { return after_attack(loop, silence(0.01)); }
+
+constexpr double c4 = 261.63, c5 = 523.25, a4 = 440, a2 = 110, g3 = 196; // notes
+
+} // namespace
+
+// --- instruments -----------------------------------------------------------------------------------------------------
+
+Wave pad() {
+    Loop loop(22048, c4);
+    for (int harmonic = 1; harmonic <= 14; ++harmonic)
+        loop.add_harmonic(harmonic, std::pow(harmonic, -1.4) * std::exp(-harmonic / 9.0), harmonic < 4 ? 1 : 2);
+    return sustained(loop);
+}
+
+Wave mallet() {
+    Samples samples = silence(1.8);
+    add_ringing(samples, a4, 1, 0.42);
+    add_ringing(samples, a4 * 1.002, 0.3, 0.5);
+    add_ringing(samples, a4 * 3.98, 0.28, 0.09);
+    add_ringing(samples, a4 * 9.4, 0.08, 0.025);
+    add_burst(samples, low_pass(noise(0.05, 5), 2500), 0.25, 0.0005, 0.006);
+    return once(std::move(samples), a4);
+}
+
+Wave bass() {
+    Loop loop(3200, a2);
+    const double levels[]{1, 0.5, 0.2, 0.1, 0.04};
+    for (int i = 0; i < 5; ++i) loop.add_harmonic(i + 1, levels[i]);
+    Samples pluck = silence(0.7);
+    for (int harmonic = 2; harmonic <= 16; ++harmonic)
+        add(pluck, [&](double t) {
+            const double left = std::max(0.0, 1 - t / 0.7);
+            return 0.9 / harmonic * std::pow(left, 2 + harmonic) * std::sin(circle * loop.frequency() * harmonic * t);
+        });
+    return after_attack(loop, pluck);
+}
+
+Wave flute() {
+    Loop loop(11024, c5);
+    const double levels[]{1, 0.32, 0.14, 0.05, 0.03};
+    for (int i = 0; i < 5; ++i) loop.add_harmonic(i + 1, levels[i]);
+    loop.add_harmonic(1, 0.06, 1);
+    Samples breath = silence(0.15);
+    add_burst(breath, high_pass(low_pass(noise(0.15, 11), 3000), 700), 0.5, 0.012, 0.035);
+    return after_attack(loop, breath);
+}
+
+Wave cello() {
+    Loop loop(11024, g3);
+    for (int harmonic = 1; harmonic <= 18; ++harmonic) {
+        const double body = 1 + 0.8 * std::exp(-std::pow((harmonic * g3 - 450) / 250, 2)) +
+                            0.5 * std::exp(-std::pow((harmonic * g3 - 1200) / 400, 2));
+        loop.add_harmonic(harmonic, body * std::pow(harmonic, -1.25) * std::exp(-harmonic / 10.0),
+                          harmonic > 2 ? 1 : 0);
+    }
+    return sustained(loop);
+}
+
+// --- drums -----------------------------------------------------------------------------------------------------------
+
+Wave kick() {
+    Samples samples = silence(0.35);
+    add(samples, [](double t) { // its pitch falls from 170 to 48 hertz
+        const double angle = circle * (48 * t + 122 * 0.028 * (1 - std::exp(-t / 0.028)));
+        return std::exp(-t / 0.1) * std::sin(angle);
+    });
+    add_burst(samples, low_pass(noise(0.02, 3), 1800), 0.3, 0.0005, 0.004);
+    return once(std::move(samples), c4);
+}
+Wave snare() {
+    Samples samples = silence(0.3);
+    add_burst(samples, high_pass(low_pass(noise(0.3, 7), 6000), 900), 1, 0.004, 0.065);
+    add_ringing(samples, 185, 0.35, 0.04);
+    return once(std::move(samples), c4);
+}
+Wave rim() {
+    Samples samples = silence(0.12);
+    add_ringing(samples, 1650, 0.6, 0.008);
+    add_ringing(samples, 540, 0.6, 0.015);
+    add_burst(samples, noise(0.02, 9), 0.4, 0.0003, 0.002);
+    return once(std::move(samples), c4);
+}
+Wave shaker() {
+    Samples samples = silence(0.12);
+    add_burst(samples, high_pass(noise(0.12, 13), 5000), 1, 0.012, 0.02);
+    return once(std::move(samples), c4);
+}
+Wave cymbal() {
+    Samples samples = silence(1.8);
+    add_burst(samples, high_pass(noise(1.8, 15), 4000), 1, 0.002, 0.35);
+    for (const double frequency : {2217.0, 3121.0, 3970.0, 5231.0, 6412.0}) add_ringing(samples, frequency, 0.1, 0.4);
+    return once(std::move(samples), c4);
+}
+
+// --- the world -------------------------------------------------------------------------------------------------------
+
+Wave click() {
+    Samples samples = silence(0.08);
+    add_ringing(samples, 1320, 0.7, 0.01);
+    add_ringing(samples, 3300, 0.3, 0.004);
+    return once(std::move(samples), a4);
+}
+Wave beep() {
+    Loop loop(4800, a4);
+    for (int harmonic = 1; harmonic <= 7; harmonic += 2) loop.add_harmonic(harmonic, 1.0 / harmonic);
+    return sustained(loop);
+}
+Wave scuff() {
+    Samples samples = silence(0.16);
+    add_burst(samples, high_pass(low_pass(noise(0.16, 21), 1800), 250), 1, 0.003, 0.025);
+    add_ringing(samples, 95, 0.5, 0.025);
+    return once(std::move(samples), c4);
+}
+Wave gunshot() {
+    Samples samples = silence(0.9);
+    add_burst(samples, noise(0.9, 23), 0.9, 0.0002, 0.018);
+    add_burst(samples, low_pass(noise(0.9, 25), 1400), 1.6, 0.002, 0.11);
+    add_burst(samples, low_pass(noise(0.9, 27), 500), 1.2, 0.02, 0.25);
+    add_ringing(samples, 72, 0.6, 0.07);
+    return once(std::move(samples), c4);
+}
+Wave impact() {
+    Samples samples = silence(0.4);
+    add_burst(samples, low_pass(noise(0.4, 31), 900), 1.5, 0.001, 0.05);
+    add_ringing(samples, 110, 0.8, 0.07);
+    add_ringing(samples, 173, 0.4, 0.04);
+    return once(std::move(samples), c4);
+}
+Wave hinge() { // a motor behind a panel
+    Loop loop(8000, 88);
+    for (int harmonic = 1; harmonic <= 20; ++harmonic)
+        loop.add_harmonic(harmonic, 1 / (1 + std::abs(harmonic - 6) * 0.5), 1);
+    return sustained(loop);
+}
+Wave latch() {
+    Samples samples = silence(0.35);
+    for (const double frequency : {620.0, 1130.0, 1790.0, 2870.0}) add_ringing(samples, frequency, 0.4, 0.045);
+    add_burst(samples, low_pass(noise(0.35, 37), 1200), 1, 0.0005, 0.02);
+    add_ringing(samples, 130, 0.7, 0.05);
+    return once(std::move(samples), c4);
+}
+
+} // namespace cartridge

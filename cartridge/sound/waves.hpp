@@ -1,0 +1,46 @@
+/// Synthesised sounds: the instruments' samples, all made here from sines and noise.
+#pragma once
+
+#include <vector>
+
+namespace cartridge {
+
+/// A sound as an instrument plays it. What loops goes on from `loop_start` when it comes to the end.
+struct Wave {
+    static constexpr double rate = 22050;
+    static constexpr int no_loop = -1;
+
+    std::vector<double> samples; // between -1 and 1
+    double frequency;            // of its tone; for noises that of the note that plays them as they are
+    int loop_start = no_loop;
+};
+using MakeWave = Wave();
+
+// Instruments.
+Wave pad();    // many strings, warm and slow
+Wave mallet(); // wooden bars over tubes
+Wave bass();   // a plucked string, low
+Wave flute();  // breathy, for melodies
+Wave cello();  // bowed, for what answers them
+
+// Drums.
+Wave kick();
+Wave snare(); // with brushes
+Wave rim();
+Wave shaker();
+Wave cymbal();
+
+// What the world sounds like.
+Wave click();
+Wave beep();
+Wave scuff();
+Wave gunshot();
+Wave impact();
+Wave hinge();
+Wave latch();
+
+// What the two sample banks consist of, in this order.
+inline constexpr MakeWave* song_waves[]{pad, mallet, bass, flute, cello, kick, snare, rim, shaker, cymbal};
+inline constexpr MakeWave* effect_waves[]{mallet, click, beep, scuff, gunshot, impact, hinge, latch};
+
+} // namespace cartridge

@@ -1,0 +1,300 @@
+#include "game/sound/synthesizer/physical_voice.hpp"
+#include "game/sound/library/sound_data.hpp"
+#include "game/sound/synthesizer/effect_unit.hpp"
+
+#include <algorithm>
+
+namespace game {
+
+void pvoice_init(Ptr<PhysicalVoice> voice, Callback<FetchSetup> set_up_fetch, Ptr<AudioHeap> heap) {
+    voice->decoder_state = allocate<u8>(heap, 32);
+    voice->loop_state = allocate<u8>(heap, 32);
+    voice->wave = null;
+    voice->fetch = set_up_fetch(Ptr<u32>(voice.address + voice->fetch_state.offset));
+    voice->position = 0;
+    voice->used = 0;
+    voice->first = 1;
+    voice->next = 0;
+
+    voice->resampler_state = allocate<u8>(heap, 32);
+    voice->ratio = 1;
+    voice->unity = 0;
+    voice->fraction = 0;
+    voice->resampler_first = 1;
+
+    voice->mixer_state = allocate<u8>(heap, 80);
+    voice->pan = 0;
+    voice->volume = 1;
+    voice->left_volume = 1;
+    voice->right_volume = 1;
+    voice->dry = 0;
+    voice->wet = 0;
+    for (const VolumeRamp* ramp : {&*voice->left, &*voice->right}) {
+        ramp->fraction = 0;
+        ramp->rate = 1;
+        ramp->target = 1;
+    }
+    voice->ramp_position = 0;
+    voice->ramp_length = 0;
+    voice->new_volumes = 1;
+
+    voice->first_event = null;
+    voice->last_event = null;
+    voice->playing = 0;
+    voice->delay = 0;
+}
+
+void pvoice_release(Ptr<PhysicalVoice> voice) {
+    list_unlink(voice->node);
+    list_link_after(voice->node, synthesizer->released_voices);
+}
+
+// --- sound data ------------------------------------------------------------------------------------------------------
+
+s32 load_param(Ptr<PhysicalVoice> voice, SoundChange change, u32 value) {
+    if (change == SoundChange::reset) sound_data::rewind(voice);
+    if (change == SoundChange::wave_table) {
+        voice->wave = Ptr<WaveTable>(value);
+        if (voice->wave) sound_data::set_wave(voice, voice->wave.value());
+    }
+    return 0;
+}
+s32 load_param_entry(Ptr<PhysicalVoice> voice, SoundChange change, u32 value) {
+    return load_param(voice, change, value);
+}
+
+/// Loads the next data to `place`, from whole 8 bytes on: returns how many of them lie before the data.
+static s32 load_data(Ptr<AudioCommand>& end, Ptr<PhysicalVoice> voice, s32 bytes, s32 place) {
+    const u32 address = voice->fetch(voice->next, bytes, voice->fetch_state);
+    const s32 before = address % 8;
+    end = append(end, {audio::load(place, (before + bytes + 7) & ~7, address - before)});
+    return before;
+}
+
+Ptr<AudioCommand> decoder_chunk(Ptr<AudioCommand> end, Ptr<PhysicalVoice> voice, s32 samples, s32 bytes, s16 output,
+                                s32 input, u32 continuation) {
+    if (bytes > 0) input += load_data(end, voice, bytes, input);
+    if (continuation & audio::from_loop) end = append(end, {audio::set_loop(voice->loop_state)});
+    voice->first = 0;
+    return append(end, {audio::decode(continuation, input, output, 2 * samples, voice->decoder_state)});
+}
+
+Ptr<AudioCommand> decoder_pull(Ptr<PhysicalVoice> voice, Ptr<s16> place, s32 samples, Ptr<AudioCommand> end) {
+    return voice->wave->kind == WaveKind::adpcm ? sound_data::pull_adpcm<decoder_chunk>(voice, place, samples, end)
+                                                : sound_data::pull_raw<load_data>(voice, place, samples, end);
+}
+
+// --- pitch -----------------------------------------------------------------------------------------------------------
+
+Ptr<AudioCommand> resample_pull(Ptr<PhysicalVoice> voice, Ptr<s16> place, Ptr<AudioCommand> end) {
+    if (voice->unity) {
+        end = decoder_pull(voice, place, sub_frame_samples, end);
+        return append(end, {audio::move(*place, synth_buffers::first_work, synth_buffers::size)});
+    }
+    if (voice->ratio > highest_pitch) voice->ratio = 1.99996f;
+    const s32 pitch = to_s32(voice->ratio * 32768.0f); // the microcode's steps, lest the two drift apart
+    voice->ratio = float(pitch) / 32768.0f;
+    const float needed = float(sub_frame_samples) * voice->ratio + voice->fraction;
+    const s32 whole = to_s32(needed);
+    voice->fraction = needed - float(whole);
+
+    end = decoder_pull(voice, place, whole, end);
+    end = append(end, {audio::resample(voice->resampler_first, pitch, *place, false, voice->resampler_state)});
+    voice->resampler_first = 0;
+    return end;
+}
+
+// --- volumes ---------------------------------------------------------------------------------------------------------
+
+s16 volume_ramp_rate(double volume, double target, s32 samples, Ptr<u16> fraction) {
+    if (samples == 0) {
+        *fraction = target >= volume ? 0xFFFF : 0;
+        return target >= volume ? 0x7FFF : -0x8000;
+    }
+    const RampScale& scale = *ramp_scale;
+    volume = std::max<double>(volume, scale.lowest_volume);
+    target = std::max<double>(target, scale.lowest_volume);
+    const s32 rate = to_s32((target - volume) / samples * scale.factors[0] * scale.factors[1] * scale.factors[2]);
+    *fraction = u16(rate);
+    return s16(rate >> 16);
+}
+
+s16 ramp_value_at(s16 start, s32 samples, s16 rate, u16 fraction) {
+    return s16(start + (s64(samples / 8) * (rate * 0x10000 + fraction) >> 16));
+}
+
+static s16 volume_at(const PhysicalVoice& voice, s32 pan) { return s16(equal_power_gains[pan] * voice.volume >> 15); }
+
+static void aim(const PhysicalVoice& voice) {
+    voice.left->target = volume_at(voice, voice.pan);
+    voice.right->target = volume_at(voice, 127 - voice.pan);
+}
+
+static s16 ramped(s16 volume, const PhysicalVoice& voice, const VolumeRamp& ramp) {
+    return voice.ramp_position < voice.ramp_length
+               ? ramp_value_at(volume, voice.ramp_position, ramp.rate, ramp.fraction)
+               : ramp.target;
+}
+
+/// Gives up the ramps where they are, so that new ones can begin there.
+static void settle(const PhysicalVoice& voice) {
+    voice.left_volume = std::max<s16>(ramped(voice.left_volume, voice, *voice.left), 1);
+    voice.right_volume = std::max<s16>(ramped(voice.right_volume, voice, *voice.right), 1);
+    voice.new_volumes = 1;
+}
+
+static s32 whole_sub_frames(s32 samples) {
+    return (samples + sub_frame_samples / 2) / sub_frame_samples * sub_frame_samples;
+}
+
+static void set_volume(const PhysicalVoice& voice, s32 volume, s32 ramp_length) {
+    voice.ramp_position = 0;
+    voice.ramp_length = whole_sub_frames(ramp_length);
+    voice.volume = s16(volume * volume >> 15);
+}
+static void set_effect_mix(const PhysicalVoice& voice, u32 amount) {
+    voice.dry = equal_power_gains[amount % 128];
+    voice.wet = equal_power_gains[127 - amount % 128];
+}
+
+static u32 make_ramp(const VolumeRamp& ramp, s16 volume, s32 length) {
+    const Local<u16> fraction;
+    ramp.rate = volume_ramp_rate(volume, ramp.target, length, fraction);
+    ramp.fraction = *fraction;
+    return u32(ramp.rate) << 16 | ramp.fraction;
+}
+
+/// Whether the list has room for the voice's commands. Short loops need the most: a few for each time around.
+static bool fits_list(const PhysicalVoice& voice, Ptr<AudioCommand> end) {
+    constexpr s32 without_loop = 12, for_a_pass = 4, most_samples = 2 * sub_frame_samples;
+    const Ptr<AudioCommand> voices_end = synthesizer->effect_bus->voices_end;
+    const s32 loop_length = voice.loop_end - voice.loop_start;
+    const s32 needed = without_loop + (loop_length > 0 ? for_a_pass * (most_samples / loop_length + 1) : 0);
+    return !voices_end || end + needed <= voices_end;
+}
+
+Ptr<AudioCommand> envmixer_pull(Ptr<PhysicalVoice> voice, Ptr<s16> place, u32, u32, Ptr<AudioCommand> end,
+                                s32 samples) {
+    if (samples <= 0 || voice->playing != 1 || !voice->wave || !fits_list(*voice, end)) return end;
+    const Local<s16> input;
+    *input = synth_buffers::second_work;
+    end = resample_pull(voice, input, end);
+
+    const bool new_volumes = voice->new_volumes != 0;
+    if (new_volumes) {
+        voice->new_volumes = 0;
+        aim(*voice);
+        const u32 left_rate = make_ramp(*voice->left, voice->left_volume, voice->ramp_length);
+        const u32 right_rate = make_ramp(*voice->right, voice->right_volume, voice->ramp_length);
+        end = append(end, {audio::left_aim(voice->left->target, left_rate),
+                           audio::left_start(voice->left_volume, voice->dry, voice->wet),
+                           audio::right_aim(voice->right->target, right_rate)});
+    }
+    *place += synth_buffers::size;
+    voice->ramp_position += sub_frame_samples;
+    return append(end, {audio::mix_voice(new_volumes, new_volumes ? voice->right_volume : s16(0), voice->mixer_state)});
+}
+
+// --- events ----------------------------------------------------------------------------------------------------------
+
+s32 pvoice_param(Ptr<PhysicalVoice> voice, SoundChange change, u32 value) {
+    switch (change) {
+    case SoundChange::add_event: {
+        const Ptr<UpdateEvent> event(value);
+        if (voice->last_event) voice->last_event->next = event;
+        else voice->first_event = event;
+        voice->last_event = event;
+        return 0;
+    }
+    case SoundChange::reset:
+        voice->new_volumes = 1;
+        voice->playing = 0;
+        voice->volume = 1;
+        voice->ramp_length = 0;
+        voice->fraction = 0;
+        voice->resampler_first = 1;
+        voice->unity = 0;
+        return load_param(voice, change, value);
+    case SoundChange::start: voice->playing = 1; return 0;
+    default: return load_param(voice, change, value);
+    }
+}
+
+static void start_with_settings(Ptr<PhysicalVoice> voice, const UpdateEvent& event) {
+    load_param(voice, SoundChange::wave_table, event.wave.value().address);
+    voice->unity = u16(event.unity_pitch);
+    voice->ratio = std::bit_cast<float>(event.value.value());
+    voice->pan = event.pan & 127;
+    set_effect_mix(*voice, event.effect_mix);
+    set_volume(*voice, event.volume, event.start_ramp_length);
+    aim(*voice);
+    const bool has_ramp = voice->ramp_length != 0;
+    voice->left_volume = has_ramp ? s16(1) : voice->left->target;
+    voice->right_volume = has_ramp ? s16(1) : voice->right->target;
+    voice->new_volumes = 1;
+    voice->playing = 1;
+}
+
+static void apply(Ptr<PhysicalVoice> voice, const UpdateEvent& event) {
+    switch (event.change) {
+    case SoundChange::release_voice:
+        voice->delay = 0;
+        pvoice_release(voice);
+        break;
+    case SoundChange::pitch: voice->ratio = std::bit_cast<float>(event.value.value()); break;
+    case SoundChange::unity_pitch: voice->unity = 1; break;
+    case SoundChange::start_sound: start_with_settings(voice, event); break;
+    case SoundChange::start_wave:
+        voice->unity = u16(event.unity_pitch);
+        load_param(voice, SoundChange::wave_table, event.value);
+        voice->playing = 1;
+        break;
+    case SoundChange::stop: pvoice_param(voice, SoundChange::reset, 0); break;
+    case SoundChange::volume:
+        settle(*voice);
+        set_volume(*voice, s32(event.value), event.ramp_length);
+        break;
+    case SoundChange::pan:
+        settle(*voice);
+        voice->pan = event.value & 127;
+        break;
+    case SoundChange::effect_mix:
+        settle(*voice);
+        set_effect_mix(*voice, event.value);
+        break;
+    default: pvoice_param(voice, event.change, event.value);
+    }
+}
+
+/// Whether the voice is silent until the event.
+static bool begins_or_ends(SoundChange change) {
+    return change == SoundChange::release_voice || change == SoundChange::start_sound ||
+           change == SoundChange::start_wave;
+}
+
+Ptr<AudioCommand> pvoice_pull(Ptr<PhysicalVoice> voice, s32 time, Ptr<AudioCommand> end) {
+    const Local<s16> place;
+    s32 remaining = sub_frame_samples;
+    while (const Ptr<UpdateEvent> event = voice->first_event) {
+        s32 before = std::max(0, whole_sub_frames(event->time - time)); // what comes late happens at once
+        if (before > remaining) break;
+        if (event->change == SoundChange::stop) before = remaining; // no sound ends within a sub-frame
+        if (!begins_or_ends(event->change)) end = envmixer_pull(voice, place, 0, 0, end, before);
+        apply(voice, *event);
+        remaining -= before;
+        time += before;
+
+        voice->first_event = event->next;
+        if (!voice->first_event) voice->last_event = null;
+        synth_event_free(event);
+    }
+    end = envmixer_pull(voice, place, 0, 0, end, remaining);
+    if (voice->ramp_length < voice->ramp_position) voice->ramp_position = voice->ramp_length;
+    return end;
+}
+
+extern const std::span<const RoutineEntry> physical_voice_routines{
+    routines<pvoice_init, pvoice_release, pvoice_param, load_param, load_param_entry, pvoice_pull, envmixer_pull,
+             resample_pull, decoder_pull, decoder_chunk, volume_ramp_rate, ramp_value_at>};
+
+} // namespace game

@@ -1,0 +1,40 @@
+#include "renderer/common/json_forms.hpp"
+
+#include <nlohmann/json.hpp>
+
+namespace Ulvo {
+
+void writeFloat3Json(nlohmann::json& json, const float3& v) { json = {v.x, v.y, v.z}; }
+
+void readFloat3Json(const nlohmann::json& json, float3& v) {
+    v = {json.at(0).get<float>(), json.at(1).get<float>(), json.at(2).get<float>()};
+}
+
+void writeFloat4Json(nlohmann::json& json, const float4& v) { json = {v.x, v.y, v.z, v.w}; }
+
+void readFloat4Json(const nlohmann::json& json, float4& v) {
+    v = {json.at(0).get<float>(), json.at(1).get<float>(), json.at(2).get<float>(), json.at(3).get<float>()};
+}
+
+void to_json(nlohmann::json& json, const TileDescriptor& tile) {
+    json = {{"fmt", tile.fmt},         {"siz", tile.siz},       {"line", tile.line},     {"tmem", tile.tmem},
+            {"palette", tile.palette}, {"cms", tile.cms},       {"cmt", tile.cmt},       {"masks", tile.masks},
+            {"maskt", tile.maskt},     {"shifts", tile.shifts}, {"shiftt", tile.shiftt}, {"uls", tile.uls},
+            {"ult", tile.ult},         {"lrs", tile.lrs},       {"lrt", tile.lrt}};
+}
+
+void to_json(nlohmann::json& json, const ImageDescriptor& image) {
+    json = {{"address", image.address}, {"fmt", image.fmt}, {"siz", image.siz}, {"width", image.width}};
+}
+
+bool PresetBase::readJson(const nlohmann::json& json) {
+    enabled = json.value("enabled", false);
+    return true;
+}
+
+bool PresetBase::writeJson(nlohmann::json& json) const {
+    json["enabled"] = enabled;
+    return true;
+}
+
+} // namespace Ulvo

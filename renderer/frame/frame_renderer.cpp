@@ -1,0 +1,289 @@
+#include "renderer/frame/frame_renderer.hpp"
+
+#include "renderer/common/console_memory.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Ulvo {
+
+FrameRenderer::FrameRenderer(const FrameRendererBindings& b)
+    : bindings(b),
+      renderer(b.worker, b.shaders),
+      operations(b.worker, b.shaders, b.textureCache, b.images, b.targets),
+      framebufferCache(b.worker->device),
+      processPass(b.worker->device),
+      worldPass(b.worker->device) {}
+
+void FrameRenderer::forgetTargets() {
+    framebufferCache.destroyCachedFramebuffers();
+    sharedDepthTarget.reset();
+    renderer.releaseDummies();
+}
+
+bool FrameRenderer::findTargets(uint32_t index, PairTargets& found) {
+    const FramebufferPair& pair = drawData->framebufferPairs[index];
+    const FixedRect& drawn = pair.drawnColorRect;
+    if (drawn.isEmpty()) return false;
+
+    const uint32_t rows = uint32_t(drawn.bottomPixel(true));
+    // One row is often all of a buffer that isn't a picture; then the image's width says nothing.
+    const uint32_t width = rows > 1 ? pair.colorWidth : std::min<uint32_t>(pair.colorWidth, drawn.rightPixel(true));
+    float2 scale = view.resolutionScale;
+    uint32_t downsample = view.downsampleMultiplier;
+    if (rows >= 360 && scale.y >= 2) { // interlaced pictures have twice the lines already
+        scale = {std::max(scale.x / 2, 1.0f), std::max(scale.y / 2, 1.0f)};
+        downsample = std::max(downsample / 2, 1u);
+    }
+    scale = makeEvenWidthScale(scale, width);
+
+    ResourceMaps& images = *bindings.images;
+    RenderTargetManager& targets = *bindings.targets;
+    found = {.scale = scale};
+    if (!pair.fillsNextDepth) {
+        found.colorImage = &images.getOrCreateFramebuffer(pair.colorAddress, pair.colorSiz, pair.colorWidth, rows);
+        found.colorTarget = targets.get({pair.colorAddress, width, pair.colorSiz, ImageUsage::Color});
+    }
+    if (pair.fillsNextDepth || pair.usesDepthCompare || pair.usesDepthUpdate) {
+        const uint32_t address = pair.fillsNextDepth ? pair.colorAddress : pair.depthAddress;
+        found.depthImage = &images.getOrCreateFramebuffer(address, Size16Bit, pair.colorWidth, rows);
+        found.depthImage->isDepth = true;
+        found.depthTarget = targets.get({address, width, Size16Bit, ImageUsage::Depth});
+    } else {
+        found.depthTarget = sharedDepthTarget.get();
+    }
+
+    const RamFramebuffer& image = found.colorImage ? *found.colorImage : *found.depthImage;
+    const ScaledTargetSize size = computeScaledTargetSize(width, image.height, scale);
+    found.width = size.width;
+    found.height = size.height;
+    for (const RenderTarget* target : {found.colorTarget, found.depthImage ? found.depthTarget : nullptr}) {
+        if (!target) continue;
+        found.width = std::max(found.width, target->width);
+        found.height = std::max(found.height, target->height);
+    }
+    RenderTarget& main = found.colorTarget ? *found.colorTarget : *found.depthTarget;
+    for (RenderTarget* target : {&main, found.depthImage ? found.depthTarget : &main}) target->resolutionScale = scale;
+    main.downsampleMultiplier = downsample;
+    main.misalignX = size.misalignX;
+    main.invMisalignX = size.misalignX ? int32_t(std::lround(scale.y)) - size.misalignX : 0;
+    return true;
+}
+
+/// Targets only grow. One that does loses its picture, which then comes from console memory again.
+void FrameRenderer::sizeTargets(uint32_t firstPair, uint32_t endPair) {
+    if (!sharedDepthTarget)
+        sharedDepthTarget = std::make_unique<RenderTarget>(0, ImageUsage::Depth, bindings.targets->getMultisampling(),
+                                                           bindings.targets->usesHighPrecisionColor());
+
+    // A pair's targets must be alike, and pairs share targets, so one can make another grow.
+    const auto grow = [this](RenderTarget* target, RamFramebuffer* image, const PairTargets& size) {
+        if (!target || !target->resize(bindings.worker, size.width, size.height)) return false;
+        resizedTargets.insert(target);
+        if (image) image->copiedRows = 0;
+        return true;
+    };
+    for (bool grown = true; grown;) {
+        grown = false;
+        for (uint32_t i = firstPair; i < endPair; ++i) {
+            PairTargets pair;
+            if (!findTargets(i, pair)) continue;
+            grown |= grow(pair.colorTarget, pair.colorImage, pair);
+            grown |= grow(pair.depthTarget, pair.depthImage, pair);
+        }
+    }
+    for (const RenderTarget* target : resizedTargets) framebufferCache.removeTarget(target);
+    resizedTargets.clear();
+}
+
+void FrameRenderer::beginFrame(WorkloadDrawData& data, const FrameView& frameView,
+                               std::span<BufferUploader* const> dataUploaders) {
+    drawData = &data;
+    view = frameView;
+    uploaders.assign(dataUploaders.begin(), dataUploaders.end());
+    tileCursor = 0;
+    verticesProcessed = false;
+    rowTextures.resetUsage();
+
+    for (OutputBuffer* output : {&data.screenPosBuffer, &data.texCoordBuffer, &data.shadedColorBuffer,
+                                 &data.worldPosBuffer, &data.worldNormBuffer, &data.worldVelBuffer})
+        output->written = 0;
+    processPass.setup(data, view.previousWeight, view.currentWeight, view.blended);
+    if (view.blended.worlds) worldPass.setup(data, view.currentWeight, view.previousWeight);
+
+    const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
+    sizeTargets(0, pairCount);
+    for (uint32_t i = 0; i < pairCount; ++i) {
+        PairTargets pair;
+        if (!findTargets(i, pair)) continue;
+        for (RamFramebuffer* image : {pair.colorImage, pair.depthImage})
+            if (image) image->transfers.resetFrame();
+    }
+}
+
+void FrameRenderer::endFrame() { renderer.endFrame(); }
+
+void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t endTile, uint8_t* consoleMemory) {
+    bindings.images->descriptorSetsUsed = 0;
+    for (uint32_t i = firstPair; i < endPair; ++i) {
+        FramebufferPair& pair = drawData->framebufferPairs[i];
+        operations.prepare(pair.framebufferOperations, view.resolutionScale, resizedTargets);
+        operations.prepare(pair.followingOperations, view.resolutionScale, resizedTargets);
+    }
+    if (!resizedTargets.empty()) sizeTargets(0, uint32_t(drawData->framebufferPairs.size()));
+
+    renderer.beginFrame(drawData->ditherNoiseStrength, bindings.targets->getMultisampling());
+    recordPasses(firstPair, endPair);
+    uploadTiles(endTile);
+    renderer.uploadFrameData(*drawData, view.blended);
+
+    RenderWorker& worker = *bindings.worker;
+    worker.commandList->begin();
+    const bool processes = !std::exchange(verticesProcessed, true);
+    renderer.recordUploadsAndCompute(uploaders, processes ? &processPass : nullptr,
+                                     processes && view.blended.worlds ? &worldPass : nullptr, *drawData);
+    uint32_t pass = 0;
+    PairTargets targets;
+    for (uint32_t i = firstPair; i < endPair; ++i) {
+        const FramebufferPair& pair = drawData->framebufferPairs[i];
+        operations.execute(pair.framebufferOperations, drawData->changedPixels, drawData->imageSnapshots, i,
+                           drawData->id);
+        if (findTargets(i, targets)) drawPair(i, pass++, consoleMemory);
+        operations.execute(pair.followingOperations, drawData->changedPixels, drawData->imageSnapshots, i,
+                           drawData->id);
+    }
+    worker.commandList->end();
+    renderer.waitForUploads();
+    worker.execute();
+    worker.wait();
+    uploaders.clear();
+
+    if (!consoleMemory) return;
+    for (uint32_t i = firstPair; i < endPair; ++i) {
+        if (!findTargets(i, targets)) continue;
+        const FramebufferPair& pair = drawData->framebufferPairs[i];
+        if (targets.colorImage) targets.colorImage->writeRowsToRam(consoleMemory + pair.colorAddress);
+        if (targets.depthImage && (pair.fillsNextDepth || pair.usesDepthUpdate))
+            targets.depthImage->writeRowsToRam(consoleMemory + targets.depthImage->addressStart);
+    }
+}
+
+void FrameRenderer::recordPasses(uint32_t firstPair, uint32_t endPair) {
+    uint32_t drawCallsLeft = view.debugStop.drawCallIndex < 0 ? UINT32_MAX : uint32_t(view.debugStop.drawCallIndex) + 1;
+    for (uint32_t i = 0; i < endPair; ++i) {
+        const FramebufferPair& pair = drawData->framebufferPairs[i];
+        PairTargets targets;
+        if (i >= firstPair && findTargets(i, targets)) {
+            RenderTarget* const color = targets.colorTarget;
+            FramebufferKey key;
+            if (color) key.colorKey = {color->addressId, color->width, pair.colorSiz, ImageUsage::Color};
+            if (targets.depthImage) key.depthKey = {*targets.depthImage, ImageUsage::Depth};
+            if (color && color == view.frameTarget) key.discriminator = view.frameTargetNumber;
+            renderer.recordPass({.drawData = drawData,
+                                 .pairIndex = i,
+                                 .targets = &framebufferCache.get(key, color, targets.depthTarget),
+                                 .rasterShaders = bindings.rasterShaders,
+                                 .targetWidth = targets.width,
+                                 .targetHeight = targets.height,
+                                 .resolutionScale = targets.scale,
+                                 .aspectRatioScale = view.aspectRatioScale,
+                                 .originExtension = view.originExtension,
+                                 .misalignX = color ? color->misalignX : targets.depthTarget->misalignX,
+                                 .fixRectLR = view.fixRectLR,
+                                 .postBlendNoise = view.postBlendNoise,
+                                 .postBlendNoiseNegative = view.postBlendNoiseNegative,
+                                 .drawCallCount = std::min(pair.drawCallCount, drawCallsLeft)});
+        }
+        drawCallsLeft -= std::min(pair.drawCallCount, drawCallsLeft);
+    }
+}
+
+void FrameRenderer::uploadTiles(uint32_t endTile) {
+    if (endTile <= tileCursor) return;
+    renderer.textures.resolveTiles(*drawData, tileCursor, endTile, *bindings.textureCache, *bindings.images,
+                                   drawData->id);
+    tileUploader.submit(bindings.worker, {{.data = drawData->gpuTiles.data(),
+                                           .begin = tileCursor,
+                                           .end = endTile,
+                                           .stride = sizeof(GPUTile),
+                                           .bufferFlags = RenderBufferFlags::STORAGE,
+                                           .destination = &drawData->gpuTiles.buffers}});
+    uploaders.push_back(&tileUploader);
+    tileCursor = endTile;
+}
+
+/// Gives a target what its image holds: what was drawn into it as the other kind of image, and rows of console memory.
+void FrameRenderer::bringUpToDate(RamFramebuffer& image, RenderTarget& target, ImageUsage usage, uint8_t format,
+                                  bool changed, uint32_t pair, uint8_t* consoleMemory) {
+    RenderWorker* const worker = bindings.worker;
+    const ShaderLibrary& shaders = *bindings.shaders;
+    bool copied = false;
+    if (changed) {
+        image.resetModifiedRect();
+    } else if (image.isModifiedByOther(usage)) {
+        RenderTarget* const other = bindings.targets->get({image, image.modifiedBy});
+        if (!other->isEmpty()) {
+            const FixedRect& rect = image.modifiedRect;
+            target.copyFromTarget(worker, *other, rect.leftPixel(false), rect.topPixel(false), rect.width(false, true),
+                                  rect.height(false, true), shaders);
+            copied = true;
+        }
+        image.resetModifiedRect();
+    }
+    if (changed || (!copied && image.copiedRows == 0)) {
+        if (usage == ImageUsage::Depth) target.clearDepth(worker);
+        else target.clearColor(worker);
+        image.copiedRows = 0;
+    }
+    if (image.copiedRows >= image.height) return;
+
+    const uint32_t rowCount = image.height - image.copiedRows, rowBytes = image.imageRowBytes(image.width);
+    const uint32_t address = image.addressStart + image.copiedRows * rowBytes;
+    if (consoleMemory && isInConsoleMemory(address, rowCount * rowBytes))
+        drawData->rowSnapshots.append(pair, address, consoleMemory + address, rowCount * rowBytes);
+    FramebufferTexture* const rows = image.copyRowsFromRam(worker, drawData->rowSnapshots, rowTextures, usage, format,
+                                                           pair, image.copiedRows, rowCount, shaders);
+    if (rows) target.drawTextureFitted(worker, *rows, image.width, rowCount, image.copiedRows, shaders);
+    image.copiedRows = image.height;
+}
+
+void FrameRenderer::drawPair(uint32_t index, uint32_t pass, uint8_t* consoleMemory) {
+    const FramebufferPair& pair = drawData->framebufferPairs[index];
+    PairTargets targets;
+    findTargets(index, targets);
+    const bool drawsDepth = pair.fillsNextDepth || pair.usesDepthUpdate;
+    if (targets.colorImage)
+        bringUpToDate(*targets.colorImage, *targets.colorTarget, ImageUsage::Color, pair.colorFmt, pair.colorStatus,
+                      index, consoleMemory);
+    if (targets.depthImage)
+        bringUpToDate(*targets.depthImage, *targets.depthTarget, ImageUsage::Depth, FormatDepth,
+                      pair.fillsNextDepth ? pair.colorStatus : pair.depthStatus, index, consoleMemory);
+
+    renderer.drawPass(pass);
+
+    if (int32_t(index) == view.displayedPair && view.frameTarget && targets.colorTarget &&
+        targets.colorTarget->multisampling.sampleCount > 1) {
+        view.frameTarget->resize(bindings.worker, targets.colorTarget->width, targets.colorTarget->height);
+        view.frameTarget->resolveFromTarget(bindings.worker, *targets.colorTarget, *bindings.shaders);
+    }
+
+    const uint64_t timestamp = bindings.images->nextWriteTimestamp();
+    const auto noteDrawn = [&](RamFramebuffer& image, RenderTarget& target, ImageUsage usage, uint8_t format,
+                               const FixedRect& drawn) {
+        image.modifiedRect.merge(drawn.scaled(targets.scale.x, targets.scale.y));
+        image.modifiedBy = usage;
+        image.format = format;
+        image.writeTimestamp = timestamp;
+        if (consoleMemory)
+            image.readRowsFromTarget(bindings.worker, target, image.width, uint32_t(std::max(drawn.topPixel(false), 0)),
+                                     uint32_t(std::max(drawn.bottomPixel(true), 0)), format, ditherSeed++,
+                                     *bindings.shaders);
+    };
+    if (targets.colorImage)
+        noteDrawn(*targets.colorImage, *targets.colorTarget, ImageUsage::Color, pair.colorFmt, pair.drawnColorRect);
+    if (targets.depthImage && drawsDepth)
+        noteDrawn(*targets.depthImage, *targets.depthTarget, ImageUsage::Depth, FormatDepth,
+                  pair.fillsNextDepth ? pair.drawnColorRect : pair.drawnDepthRect);
+}
+
+} // namespace Ulvo

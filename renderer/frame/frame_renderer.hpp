@@ -1,0 +1,99 @@
+/// Draws a recorded frame into the render targets that stand for the console's images: once at the console's own
+/// resolution, so that the game finds in its memory what it drew, and once for the screen.
+#pragma once
+
+#include "renderer/frame/framebuffer_operations.hpp"
+#include "renderer/frame/framebuffer_renderer.hpp"
+
+namespace Ulvo {
+
+/// How a frame is to look.
+struct FrameView {
+    float2 resolutionScale{1, 1};
+    uint32_t downsampleMultiplier = 1;
+    float aspectRatioScale = 1; // of the picture, by the console's
+    float originExtension = 0;  // see ScreenMapping
+    bool fixRectLR = true;
+    bool postBlendNoise = false, postBlendNoiseNegative = false;
+
+    // Between the frame before (0) and this one (1).
+    float previousWeight = 0, currentWeight = 1;
+    BlendedParts blended;
+
+    // An in-between frame is drawn into a target of its own in place of the displayed image's.
+    RenderTarget* frameTarget = nullptr;
+    uint32_t frameTargetNumber = 0; // not 0 for such a frame
+    int32_t displayedPair = -1;
+
+    DebugStop debugStop;
+};
+
+/// What a FrameRenderer works with. All of it outlives the renderer; images and targets belong to the thread that
+/// draws.
+struct FrameRendererBindings {
+    RenderWorker* worker = nullptr;
+    const ShaderLibrary* shaders = nullptr;
+    RasterShaderCache* rasterShaders = nullptr;
+    TextureCache* textureCache = nullptr;
+    ResourceMaps* images = nullptr;
+    RenderTargetManager* targets = nullptr;
+};
+
+class FrameRenderer {
+public:
+    explicit FrameRenderer(const FrameRendererBindings& bindings);
+
+    /// Makes the targets of all pairs. The uploaders hold what of the frame isn't on the GPU yet. The texture cache has
+    /// to be locked until endFrame.
+    void beginFrame(WorkloadDrawData& drawData, const FrameView& view, std::span<BufferUploader* const> uploaders);
+
+    /// Draws pairs, in order and each once, and waits for the GPU. `endTile` is the end of their texture tiles. With
+    /// console memory, images start with what is there, and what is drawn gets there; without, they start with the
+    /// frame's snapshots of it.
+    void drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t endTile, uint8_t* consoleMemory = nullptr);
+
+    void endFrame();
+
+    /// To be called before render targets are destroyed, while nothing is drawn.
+    void forgetTargets();
+
+private:
+    struct PairTargets {
+        RamFramebuffer* colorImage = nullptr; // null when the pair only fills a depth image
+        RamFramebuffer* depthImage = nullptr; // null when it uses none
+        RenderTarget* colorTarget = nullptr;
+        RenderTarget* depthTarget = nullptr; // never null once the targets are sized
+        float2 scale{1, 1};
+        uint32_t width = 0, height = 0;
+    };
+
+    /// False when nothing is drawn into the pair's images.
+    bool findTargets(uint32_t pair, PairTargets& targets);
+    void sizeTargets(uint32_t firstPair, uint32_t endPair);
+    void recordPasses(uint32_t firstPair, uint32_t endPair);
+    void uploadTiles(uint32_t endTile);
+    void drawPair(uint32_t pair, uint32_t pass, uint8_t* consoleMemory);
+    void bringUpToDate(RamFramebuffer& image, RenderTarget& target, ImageUsage usage, uint8_t format, bool changed,
+                       uint32_t pair, uint8_t* consoleMemory);
+
+    const FrameRendererBindings bindings;
+    FramebufferRenderer renderer;
+    FramebufferOperations operations;
+    FramebufferCache framebufferCache;
+    FramebufferTexturePool rowTextures; // of console memory that images start with
+    RSPProcessPass processPass;
+    RSPWorldPass worldPass;
+    BufferUploader tileUploader;
+    std::unique_ptr<RenderTarget> sharedDepthTarget; // for pairs without a depth image
+
+    // Of the frame under way.
+    WorkloadDrawData* drawData = nullptr;
+    FrameView view;
+    std::vector<BufferUploader*> uploaders; // until their data is on the GPU
+    bool verticesProcessed = false;
+    uint32_t tileCursor = 0;
+    std::unordered_set<const RenderTarget*> resizedTargets;
+    uint32_t ditherSeed = 0;
+};
+
+} // namespace Ulvo

@@ -1,0 +1,103 @@
+#pragma once
+
+#include "renderer/common/timing.hpp"
+#include "renderer/frame/framebuffer_operations.hpp"
+#include "renderer/frame/record_ring.hpp"
+#include "renderer/frame/shared_resources.hpp"
+#include "renderer/frame/video_interface_pass.hpp"
+
+#include <functional>
+#include <thread>
+
+namespace Ulvo {
+
+/// One update of the console's screen.
+struct PresentRecord {
+    VideoInterface vi;
+    RamSnapshotStore image; // the bytes on the screen, when they have a format
+    // What the game's processor changed in drawn images since the last update; the pixels are in changeTextures.
+    std::vector<FramebufferOperation> framebufferChanges;
+    std::optional<uint32_t> selectedAddress; // of an image to show instead of the screen's
+    bool repeat = false;                     // the record before is shown again
+    uint64_t presentId = 0;
+    uint64_t workloadId = 0; // of the last frame before
+};
+
+struct PresentQueueBindings {
+    RenderDevice* device = nullptr;
+    RenderSwapChain* swapChain = nullptr;
+    RenderWorker* worker = nullptr;
+    const ShaderLibrary* shaders = nullptr;
+    TextureCache* textureCache = nullptr;
+    SharedResources* sharedResources = nullptr;
+    std::function<uint32_t()> displayRate; // Hz of the display that shows the window; 0 when unknown
+    std::function<void(RenderCommandList&, RenderFramebuffer&)> drawOverlay; // over the picture
+};
+
+/// Shows what is on the console's screen. A thread of its own draws it into the window, so that nobody has to wait for
+/// the display.
+class PresentQueue {
+public:
+    explicit PresentQueue(const PresentQueueBindings& bindings);
+    ~PresentQueue();
+
+    /// Lets the thread end, which it does when nobody keeps it waiting.
+    void stop();
+
+    /// Returns when the record being handled is done.
+    void waitForIdle() { const std::lock_guard lock(presentMutex); }
+
+    RecordRing<PresentRecord> ring{false};
+
+    std::mutex changesMutex; // guards the textures
+    FramebufferTexturePool changeTextures;
+
+    std::atomic<bool> showConsoleMemory = false; // even when the image on the screen was drawn here
+    ProfilingTimer presentTimer{120};
+
+private:
+    struct Settings {
+        float2 resolutionScale;
+        PresentationMode mode;
+        Filtering filtering;
+        ViewCrop crop;
+        uint32_t targetRate;
+    };
+    /// An image that is to be shown, and how many frames stand for it.
+    struct Source {
+        RenderTarget* target = nullptr;
+        bool generated = false;
+    };
+
+    void threadLoop();
+    void fitSwapChain();
+    void updateDisplayRate();
+    void applyChanges(PresentRecord& record);
+    void show(const PresentRecord& record);
+    Source chooseSource(const PresentRecord& record, const Settings& settings);
+    RamFramebuffer* markDisplayed(const VideoInterface& vi, RamFramebuffer* shown, PresentationMode mode);
+    RenderTarget* drawConsoleMemory(const PresentRecord& record);
+    RenderTarget* waitForGeneratedFrame(FrameSlot& slot, uint32_t index);
+    void showImage(const PresentRecord& record, const Settings& settings, RenderTarget* image);
+    void pace(const Settings& settings);
+
+    const PresentQueueBindings bindings;
+    FramebufferOperations changeOperations;
+    VideoInterfacePass videoPass;
+    VideoHistory viHistory;
+
+    RamFramebuffer ramFramebuffer; // the screen's image when only console memory has it
+    FramebufferTexturePool ramTextures;
+    std::unique_ptr<RenderTarget> ramTarget;
+
+    std::vector<std::unique_ptr<RenderFramebuffer>> swapChainFramebuffers;
+    std::unique_ptr<RenderCommandSemaphore> acquireSemaphore, drawSemaphore;
+    bool swapChainValid = true;
+    Timestamp lastPresentTime = 0;
+
+    std::mutex presentMutex; // held while a record is handled
+    std::atomic<bool> running = true;
+    std::thread thread;
+};
+
+} // namespace Ulvo

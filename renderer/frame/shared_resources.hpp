@@ -1,0 +1,77 @@
+/// What the threads of the renderer tell each other: settings, the images on the GPU, and how far frames are.
+#pragma once
+
+#include "renderer/common/emulator_configuration.hpp"
+#include "renderer/common/user_configuration.hpp"
+#include "renderer/frame/record_ring.hpp"
+#include "renderer/targets/render_target_manager.hpp"
+#include "renderer/targets/resource_maps.hpp"
+
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+
+namespace Ulvo {
+
+/// The in-between frames of one game frame, on their way from the workload thread to the present thread.
+struct FrameSlot {
+    uint32_t total = 1;
+    uint32_t ready = 0;     // drawn
+    uint32_t presented = 0; // no longer needed
+    bool complete = false;  // no more will be drawn
+};
+
+/// Locks are taken in the order of the mutexes here.
+struct SharedResources {
+    // By their ids. A frame isn't drawn before the screen's last update before it was shown, and the other way round.
+    Progress drawnWorkloads, shownPresents;
+
+    std::mutex configurationMutex; // guards the settings
+    uint32_t swapChainWidth = 0, swapChainHeight = 0;
+    uint32_t swapChainRate = 0; // Hz; 0 when unknown
+    float2 resolutionScale{1, 1};
+    uint32_t targetRate = 0; // frames a second to aim at; 0 for the game's own
+    UserConfiguration userConfig;
+    EnhancementConfiguration enhancementConfig;
+    EmulatorConfiguration emulatorConfig;
+    bool swapChainSizeChanged = false;
+    bool newConfig = true; // not applied yet
+    bool discardRenderTargets = true;
+    bool configApplied = false;
+
+    /// Notes the size of what is drawn into.
+    void setSwapChainSize(uint32_t width, uint32_t height) {
+        const std::lock_guard lock(configurationMutex);
+        if (width != swapChainWidth || height != swapChainHeight) swapChainSizeChanged = true;
+        swapChainWidth = width;
+        swapChainHeight = height;
+    }
+
+    std::mutex renderTargetMutex; // guards the images and everything drawn into them
+    ResourceMaps resourceMaps;
+    RenderTargetManager renderTargetManager;
+    std::vector<uint32_t> framebufferAddresses;              // drawn in the last frame, the last one first
+    std::vector<std::unique_ptr<RenderTarget>> frameTargets; // of the in-between frames
+
+    std::mutex frameMutex; // guards what follows
+    std::condition_variable frameCondition;
+    FrameSlot frameSlots[2];
+    uint32_t currentFrameSlot = 0;
+    uint64_t presentingWorkloadId = 0; // that the present thread shows or waits for
+    bool stopped = false;              // nobody waits for frames any more
+
+    std::atomic<uint32_t> sourceRate = 0; // frames a second that the game makes; 0 when unknown
+
+    /// Lets all threads end that wait for each other.
+    void stop() {
+        drawnWorkloads.stop();
+        shownPresents.stop();
+        {
+            const std::lock_guard lock(frameMutex);
+            stopped = true;
+        }
+        frameCondition.notify_all();
+    }
+};
+
+} // namespace Ulvo

@@ -1,0 +1,42 @@
+/// What the console's geometry processor did with a frame's vertices, done by compute shaders before anything is drawn.
+#pragma once
+
+#include "renderer/frame/workload_draw_data.hpp"
+#include "renderer/shaders/shader_constants.hpp"
+
+namespace Ulvo {
+
+/// What a frame is drawn with: the game's own transforms and tiles, or those blended for it.
+struct BlendedParts {
+    bool views = false, worlds = false, tiles = false;
+};
+
+/// Transforms and lights the vertices that are new since the last setup, and then changes those that the game changed.
+class RSPProcessPass {
+public:
+    explicit RSPProcessPass(RenderDevice* device) : processSet(device), modifySet(device) {}
+
+    void setup(WorkloadDrawData& drawData, float previousWeight, float currentWeight, const BlendedParts& blended = {});
+    void dispatch(RenderWorker* worker, const ShaderLibrary& shaders, const WorkloadDrawData& drawData);
+
+private:
+    RSPProcessCB constants{};
+    RSPModifyCB modifyConstants{};
+    RSPProcessDescriptorSet processSet;
+    RSPModifyDescriptorSet modifySet;
+};
+
+/// Where the vertices are in the world, and how they moved since the frame before.
+class RSPWorldPass {
+public:
+    explicit RSPWorldPass(RenderDevice* device) : worldSet(device) {}
+
+    void setup(WorkloadDrawData& drawData, float currentWeight, float previousWeight);
+    void dispatch(RenderWorker* worker, const ShaderLibrary& shaders, const WorkloadDrawData& drawData);
+
+private:
+    RSPWorldCB constants{};
+    RSPWorldDescriptorSet worldSet;
+};
+
+} // namespace Ulvo

@@ -1,0 +1,69 @@
+#include "renderer/frame/video_interface_pass.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Ulvo {
+
+VideoViewport computeVideoViewport(uint32_t windowWidth, uint32_t windowHeight, const VideoInterface& vi,
+                                   float2 resolutionScale, uint32_t downsampleMultiplier, const ViewCrop& crop) {
+    constexpr float2 output = {VideoInterface::outputWidth, VideoInterface::outputHeight};
+    const float2 window = {float(windowWidth), float(windowHeight)};
+    const float2 scale = resolutionScale / float(std::max(downsampleMultiplier, 1u));
+    const uint2 view = vi.viewRectangle();
+
+    // The part of the output that is to be seen.
+    float2 low = {float(std::max(crop.left, 0)), float(std::max(crop.top, 0))};
+    float2 high = {std::min(output.x, output.x - float(crop.right)), std::min(output.y, output.y - float(crop.bottom))};
+    if (high.x <= low.x || high.y <= low.y) {
+        low = {0, 0};
+        high = output;
+    }
+    const float2 seen = high - low;
+
+    const float fitted = std::min(window.x / (seen.x * scale.x), window.y / (seen.y * scale.y));
+    float2 zoom = scale * fitted;
+    if (crop.integerScale && view.y > 0) {
+        const float lines = output.y / float(view.y); // of the output for one of the image
+        const float stretch = scale.x / scale.y;
+        const float whole = std::floor(std::min(window.x / (seen.x * stretch / lines), window.y / (seen.y / lines)));
+        if (whole >= 1) zoom = {stretch * whole / lines, whole / lines};
+    }
+
+    const float2 origin = {std::round(window.x * 0.5f - (high.x + low.x) * 0.5f * zoom.x),
+                           std::round(window.y * 0.5f - (high.y + low.y) * 0.5f * zoom.y)};
+    const auto pixel = [](float position, uint32_t end) {
+        return int32_t(std::clamp(std::lround(position), 0l, long(end)));
+    };
+    return {.viewport = {origin.x, origin.y, output.x * zoom.x, output.y * zoom.y, 0, 1},
+            .scissor = {pixel(origin.x + zoom.x * low.x, windowWidth), pixel(origin.y + zoom.y * low.y, windowHeight),
+                        pixel(origin.x + zoom.x * high.x, windowWidth),
+                        pixel(origin.y + zoom.y * high.y, windowHeight)},
+            .imageSize = {float(view.x) * scale.x, float(view.y) * scale.y}};
+}
+
+void VideoInterfacePass::record(RenderDevice& device, RenderCommandList& commands, const ShaderLibrary& shaders,
+                                uint32_t windowWidth, uint32_t windowHeight, const Input& input) {
+    const bool nearest = input.filtering == Filtering::Nearest;
+    const ShaderRecord& shader = nearest                                ? shaders.videoInterfaceNearest
+                                 : input.filtering == Filtering::Linear ? shaders.videoInterfaceLinear
+                                                                        : shaders.videoInterfacePixelScaling;
+    const RenderSampler* const wanted = (nearest ? shaders.nearest : shaders.linear).borderBorder.get();
+    if (!set || sampler != wanted) set = std::make_unique<VideoInterfaceDescriptorSet>(sampler = wanted, &device);
+    set->descriptorSet->setTexture(set->gInput, input.texture, RenderTextureLayout::SHADER_READ);
+
+    const VideoViewport place = computeVideoViewport(windowWidth, windowHeight, input.vi, input.resolutionScale,
+                                                     input.downsampleMultiplier, input.crop);
+    const VideoInterfaceCB constants = {
+        place.imageSize, {float(input.textureSize.x), float(input.textureSize.y)}, input.vi.gamma()};
+    commands.setViewports(&place.viewport, 1);
+    commands.setScissors(&place.scissor, 1);
+    commands.setPipeline(shader.pipeline.get());
+    commands.setGraphicsPipelineLayout(shader.pipelineLayout.get());
+    commands.setGraphicsDescriptorSet(set->descriptorSet.get(), 0);
+    commands.setGraphicsPushConstants(0, &constants);
+    commands.setVertexBuffers(0, nullptr, 0, nullptr);
+    commands.drawInstanced(3, 1, 0, 0);
+}
+
+} // namespace Ulvo

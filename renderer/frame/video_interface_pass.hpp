@@ -1,0 +1,41 @@
+#pragma once
+
+#include "renderer/common/user_configuration.hpp"
+#include "renderer/shaders/descriptor_sets.hpp"
+#include "renderer/shaders/shader_library.hpp"
+#include "renderer/targets/video_interface.hpp"
+
+namespace Ulvo {
+
+/// Where the console's picture stands in a window.
+struct VideoViewport {
+    RenderViewport viewport;
+    RenderRect scissor;
+    float2 imageSize; // of the picture in its texture, in texels
+};
+
+VideoViewport computeVideoViewport(uint32_t windowWidth, uint32_t windowHeight, const VideoInterface& vi,
+                                   float2 resolutionScale, uint32_t downsampleMultiplier, const ViewCrop& crop);
+
+/// Draws the image on the console's screen as large as the window allows.
+class VideoInterfacePass {
+public:
+    struct Input {
+        RenderTexture* texture;
+        uint2 textureSize;
+        float2 resolutionScale;
+        uint32_t downsampleMultiplier;
+        VideoInterface vi;
+        Filtering filtering;
+        ViewCrop crop;
+    };
+
+    void record(RenderDevice& device, RenderCommandList& commands, const ShaderLibrary& shaders, uint32_t windowWidth,
+                uint32_t windowHeight, const Input& input);
+
+private:
+    std::unique_ptr<VideoInterfaceDescriptorSet> set;
+    const RenderSampler* sampler = nullptr; // that the set was made with
+};
+
+} // namespace Ulvo

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "renderer/common/timing.hpp"
+#include "renderer/frame/frame_renderer.hpp"
+#include "renderer/frame/record_ring.hpp"
+#include "renderer/frame/shared_resources.hpp"
+
+#include <thread>
+
+namespace Ulvo {
+
+struct WorkloadQueueBindings {
+    RenderWorker* worker = nullptr;
+    const ShaderLibrary* shaders = nullptr;
+    RasterShaderCache* rasterShaders = nullptr;
+    TextureCache* textureCache = nullptr;
+    SharedResources* sharedResources = nullptr;
+};
+
+/// Draws the frames that display lists recorded, at the resolution that the player wants. A thread of its own does it,
+/// so that the next frame can be recorded meanwhile.
+class WorkloadQueue {
+public:
+    explicit WorkloadQueue(const WorkloadQueueBindings& bindings);
+    ~WorkloadQueue();
+
+    /// Lets the threads end, which they do when nobody keeps them waiting.
+    void stop();
+
+    /// Returns when the frame being drawn is done.
+    void waitForIdle() { const std::lock_guard lock(workloadMutex); }
+
+    /// To be called before the shared render targets are destroyed, while the queue is idle.
+    void forgetTargets() { frameRenderer.forgetTargets(); }
+
+    RecordRing<WorkloadRecord> ring{true};
+    ProfilingTimer workloadTimer{120};
+
+private:
+    void threadLoop();
+    void idleLoop();
+    void updateConfig();
+    void discardRenderTargets();
+    void listDrawnImages(const WorkloadDrawData& drawData);
+    void drawFrame(WorkloadRecord& record);
+
+    const WorkloadQueueBindings bindings;
+    FrameRenderer frameRenderer;
+    BufferUploader viewUploader;
+    FrameView view; // by the player's settings
+
+    std::mutex workloadMutex; // held while a frame is drawn
+    std::mutex workerMutex;   // and while the worker is used
+    std::mutex idleMutex;
+    std::condition_variable idleCondition;
+    bool idleActive = false;
+    std::atomic<bool> running = true;
+    std::thread thread, idleThread;
+};
+
+} // namespace Ulvo

@@ -1,0 +1,138 @@
+#include "renderer/gpu/vulkan/vulkan_conversions.hpp"
+
+#include <iterator>
+
+namespace Ulvo {
+
+static constexpr VkFormat formats[] = {
+    VK_FORMAT_UNDEFINED,
+
+    VK_FORMAT_R32G32B32A32_SFLOAT,
+    VK_FORMAT_R32G32B32A32_SFLOAT,
+    VK_FORMAT_R32G32B32A32_UINT,
+    VK_FORMAT_R32G32B32A32_SINT,
+
+    VK_FORMAT_R32G32B32_SFLOAT,
+    VK_FORMAT_R32G32B32_SFLOAT,
+    VK_FORMAT_R32G32B32_UINT,
+    VK_FORMAT_R32G32B32_SINT,
+
+    VK_FORMAT_R16G16B16A16_SFLOAT,
+    VK_FORMAT_R16G16B16A16_SFLOAT,
+    VK_FORMAT_R16G16B16A16_UNORM,
+    VK_FORMAT_R16G16B16A16_UINT,
+    VK_FORMAT_R16G16B16A16_SNORM,
+    VK_FORMAT_R16G16B16A16_SINT,
+
+    VK_FORMAT_R32G32_SFLOAT,
+    VK_FORMAT_R32G32_SFLOAT,
+    VK_FORMAT_R32G32_UINT,
+    VK_FORMAT_R32G32_SINT,
+
+    VK_FORMAT_R8G8B8A8_UNORM,
+    VK_FORMAT_R8G8B8A8_UNORM,
+    VK_FORMAT_R8G8B8A8_UINT,
+    VK_FORMAT_R8G8B8A8_SNORM,
+    VK_FORMAT_R8G8B8A8_SINT,
+
+    VK_FORMAT_B8G8R8A8_UNORM,
+
+    VK_FORMAT_R16G16_SFLOAT,
+    VK_FORMAT_R16G16_SFLOAT,
+    VK_FORMAT_R16G16_UNORM,
+    VK_FORMAT_R16G16_UINT,
+    VK_FORMAT_R16G16_SNORM,
+    VK_FORMAT_R16G16_SINT,
+
+    VK_FORMAT_R32_SFLOAT,
+    VK_FORMAT_D32_SFLOAT,
+    VK_FORMAT_R32_SFLOAT,
+    VK_FORMAT_R32_UINT,
+    VK_FORMAT_R32_SINT,
+
+    VK_FORMAT_R8G8_UNORM,
+    VK_FORMAT_R8G8_UNORM,
+    VK_FORMAT_R8G8_UINT,
+    VK_FORMAT_R8G8_SNORM,
+    VK_FORMAT_R8G8_SINT,
+
+    VK_FORMAT_R16_SFLOAT,
+    VK_FORMAT_R16_SFLOAT,
+    VK_FORMAT_D16_UNORM,
+    VK_FORMAT_R16_UNORM,
+    VK_FORMAT_R16_UINT,
+    VK_FORMAT_R16_SNORM,
+    VK_FORMAT_R16_SINT,
+
+    VK_FORMAT_R8_UNORM,
+    VK_FORMAT_R8_UNORM,
+    VK_FORMAT_R8_UINT,
+    VK_FORMAT_R8_SNORM,
+    VK_FORMAT_R8_SINT,
+
+    VK_FORMAT_BC1_RGBA_UNORM_BLOCK,
+    VK_FORMAT_BC1_RGBA_UNORM_BLOCK,
+    VK_FORMAT_BC1_RGBA_SRGB_BLOCK,
+
+    VK_FORMAT_BC2_UNORM_BLOCK,
+    VK_FORMAT_BC2_UNORM_BLOCK,
+    VK_FORMAT_BC2_SRGB_BLOCK,
+
+    VK_FORMAT_BC3_UNORM_BLOCK,
+    VK_FORMAT_BC3_UNORM_BLOCK,
+    VK_FORMAT_BC3_SRGB_BLOCK,
+
+    VK_FORMAT_BC4_UNORM_BLOCK,
+    VK_FORMAT_BC4_UNORM_BLOCK,
+    VK_FORMAT_BC4_SNORM_BLOCK,
+
+    VK_FORMAT_BC5_UNORM_BLOCK,
+    VK_FORMAT_BC5_UNORM_BLOCK,
+    VK_FORMAT_BC5_SNORM_BLOCK,
+
+    VK_FORMAT_BC6H_UFLOAT_BLOCK,
+    VK_FORMAT_BC6H_UFLOAT_BLOCK,
+    VK_FORMAT_BC6H_SFLOAT_BLOCK,
+
+    VK_FORMAT_BC7_UNORM_BLOCK,
+    VK_FORMAT_BC7_UNORM_BLOCK,
+    VK_FORMAT_BC7_SRGB_BLOCK,
+};
+static_assert(std::size(formats) == size_t(RenderFormat::BC7_UNORM_SRGB) + 1);
+
+VkFormat formatToVulkan(RenderFormat format) {
+    return size_t(format) < std::size(formats) ? formats[size_t(format)] : VK_FORMAT_UNDEFINED;
+}
+
+VkIndexType indexTypeToVulkan(RenderFormat format) {
+    switch (format) {
+    case RenderFormat::R32_UINT: return VK_INDEX_TYPE_UINT32;
+    case RenderFormat::R16_UINT: return VK_INDEX_TYPE_UINT16;
+    case RenderFormat::R8_UINT: return VK_INDEX_TYPE_UINT8_EXT;
+    default: return VK_INDEX_TYPE_MAX_ENUM;
+    }
+}
+
+VkImageLayout layoutToVulkan(RenderTextureLayout layout) {
+    switch (layout) {
+    case RenderTextureLayout::GENERAL: return VK_IMAGE_LAYOUT_GENERAL;
+    case RenderTextureLayout::SHADER_READ: return VK_IMAGE_LAYOUT_SHADER_READ_ONLY_OPTIMAL;
+    case RenderTextureLayout::COLOR_WRITE: return VK_IMAGE_LAYOUT_COLOR_ATTACHMENT_OPTIMAL;
+    case RenderTextureLayout::DEPTH_WRITE: return VK_IMAGE_LAYOUT_DEPTH_STENCIL_ATTACHMENT_OPTIMAL;
+    case RenderTextureLayout::DEPTH_READ: return VK_IMAGE_LAYOUT_DEPTH_STENCIL_READ_ONLY_OPTIMAL;
+    case RenderTextureLayout::COPY_SOURCE:
+    case RenderTextureLayout::RESOLVE_SOURCE: return VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL;
+    case RenderTextureLayout::COPY_DEST:
+    case RenderTextureLayout::RESOLVE_DEST: return VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL;
+    case RenderTextureLayout::PRESENT: return VK_IMAGE_LAYOUT_PRESENT_SRC_KHR;
+    default: return VK_IMAGE_LAYOUT_UNDEFINED;
+    }
+}
+
+VkCompareOp comparisonToVulkan(RenderComparisonFunction function) {
+    static_assert(int(RenderComparisonFunction::ALWAYS) - 1 == VK_COMPARE_OP_ALWAYS);
+    const uint32_t value = uint32_t(function) - 1; // both run from never to always
+    return value <= VK_COMPARE_OP_ALWAYS ? VkCompareOp(value) : VK_COMPARE_OP_MAX_ENUM;
+}
+
+} // namespace Ulvo

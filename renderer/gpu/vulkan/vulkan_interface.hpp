@@ -1,0 +1,34 @@
+#pragma once
+
+#include "renderer/gpu/render_interface.hpp"
+
+#include <volk.h>
+
+#include <functional>
+
+namespace Ulvo {
+
+// Null when this machine has no Vulkan. The environment variable KESTRUN_GPU_VALIDATION=1 turns the validation layer
+// on.
+std::unique_ptr<RenderInterface> CreateVulkanInterface();
+
+// Receives the validation layer's errors and warnings, on any thread; they go to standard error while it is empty.
+extern std::function<void(const char* message)> vulkanValidationHandler;
+
+class VulkanInterface final : public RenderInterface {
+public:
+    VulkanInterface();
+    ~VulkanInterface() override;
+
+    std::unique_ptr<RenderDevice> createDevice() override;
+    const RenderInterfaceCapabilities& getCapabilities() const override { return capabilities; }
+
+    VkInstance handle = VK_NULL_HANDLE;
+    RenderInterfaceCapabilities capabilities;
+
+private:
+    VkDebugUtilsMessengerEXT messenger = VK_NULL_HANDLE;
+    bool sdlLoadedVulkan = false;
+};
+
+} // namespace Ulvo

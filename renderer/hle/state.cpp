@@ -1,0 +1,130 @@
+#include "renderer/hle/state.hpp"
+
+#include <bit>
+#include <utility>
+
+#include "renderer/common/console_memory.hpp"
+#include "renderer/frame/frame_renderer.hpp"
+#include "renderer/frame/workload_queue.hpp"
+#include "renderer/hle/display_list_interpreter.hpp"
+#include "renderer/shaders/raster_shader.hpp"
+
+namespace Ulvo {
+
+static constexpr size_t TimerHistory = 120;
+
+State::State(uint8_t* consoleMemory, uint32_t* miInterruptRegister, std::function<void()> checkInterrupts)
+    : rdram(consoleMemory),
+      miInterruptRegister(miInterruptRegister),
+      checkInterrupts(std::move(checkInterrupts)),
+      rsp(*this),
+      rdp(*this),
+      displayListTimer(TimerHistory),
+      updateScreenTimer(TimerHistory),
+      viChangedTimer(TimerHistory),
+      ownRecording(std::make_unique<WorkloadDrawData>()),
+      recording(ownRecording.get()) {
+    reset();
+}
+
+State::~State() = default;
+
+void State::setup(const ApplicationCore& applicationCore) {
+    core = applicationCore;
+    frameRenderer = std::make_unique<FrameRenderer>(FrameRendererBindings{.worker = core.framebufferGraphicsWorker,
+                                                                          .shaders = core.shaderLibrary,
+                                                                          .rasterShaders = core.rasterShaderCache,
+                                                                          .textureCache = core.textureCache,
+                                                                          .images = &resourceMaps,
+                                                                          .targets = &renderTargetManager});
+    renderTargetManager.setHighPrecisionColor(core.shaderLibrary->usesHDR);
+    updateMultisampling();
+    startRecording(core.workloadQueue->ring.current().drawData);
+}
+
+void State::updateMultisampling() {
+    const RenderMultisampling multisampling =
+        makeMultisampling(core.userConfig->msaaSampleCount(), core.device->getCapabilities().sampleLocations);
+    frameRenderer->forgetTargets();
+    renderTargetManager.destroyAll();
+    renderTargetManager.setMultisampling(multisampling);
+    sampleCountShift = uint32_t(std::countr_zero(multisampling.sampleCount));
+}
+
+void State::reset() {
+    taskValue = 0;
+    displayListCount = 0;
+    checkFramebuffersPending = true;
+    frameCounter = 0;
+    lastFramebufferHash = 0;
+    viUpdatesSinceChange = 0;
+    drawCallMarker.marker = nullptr;
+    returnStack.clear();
+    rsp.reset();
+    rdp.reset();
+    resetDrawCall();
+}
+
+void State::resetDrawCall() {
+    drawCall = {};
+    changeBits = 0x0FFFFFFF; // so that the next one takes everything
+}
+
+void State::startRecording(WorkloadDrawData& next) {
+    recording = &next;
+    recording->begin(frameCounter);
+    rsp.startRecording();
+    rdp.colorImageChanged = rdp.depthImageChanged = true;
+    resetDrawCall(); // its tiles and loads were the old recording's
+}
+
+void State::raiseDPInterrupt() {
+    *miInterruptRegister |= 0x20;
+    checkInterrupts();
+}
+
+void State::raiseSPInterrupt() {
+    *miInterruptRegister |= 0x01;
+    checkInterrupts();
+}
+
+uint8_t* State::rdramAddress(uint32_t address, uint32_t length) const {
+    return isInConsoleMemory(address, length) ? rdram + address : nullptr;
+}
+
+void State::pushReturnAddress(Cursor cursor) { returnStack.push_back(cursor); }
+
+Cursor State::popReturnAddress() {
+    if (returnStack.empty()) return nullptr;
+    const Cursor cursor = returnStack.back();
+    returnStack.pop_back();
+    return cursor;
+}
+
+void State::setExtendedCommandByte(uint8_t byte) {
+    if (core.interpreter) core.interpreter->extendedCommandByte = byte;
+}
+
+void State::resetTaskOverrides() {
+    refreshRateOverride = NoRefreshRate;
+    renderToRamOverride = NoRenderToRamOverride;
+    ditherNoiseStrength = 1;
+    extendedAddressing = false;
+    rsp.resetExtendedState();
+    rdp.resetExtendedState();
+}
+
+void State::beginDrawCallMarker(void* marker) {
+    if (marker == drawCallMarker.marker) return;
+    flushDrawCall();
+    drawCallMarker = {.count = 0, .marker = marker};
+}
+
+void State::endDrawCallMarker() {
+    if (!drawCallMarker.marker) return;
+    flushDrawCall();
+    if (drawCallMarker.count > 0) recording->drawCallMarkers.push_back(drawCallMarker);
+    drawCallMarker.marker = nullptr;
+}
+
+} // namespace Ulvo

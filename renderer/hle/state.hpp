@@ -1,0 +1,192 @@
+/// What lies between a graphics task and a finished frame: the console's two graphics processors, the draw call that
+/// they are working on, and the recording that it goes into. Used by one thread at a time.
+///
+/// The sources by job: state.cpp; draw_recording.cpp (draw calls, framebuffer pairs, texture tiles);
+/// texture_resolution.cpp; frame_submission.cpp; screen_update.cpp; framebuffer_tracking.cpp (what the game's processor
+/// does to the images).
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "renderer/common/emulator_configuration.hpp"
+#include "renderer/common/timing.hpp"
+#include "renderer/common/user_configuration.hpp"
+#include "renderer/frame/draw_call.hpp"
+#include "renderer/frame/workload_draw_data.hpp"
+#include "renderer/hle/gbi.hpp"
+#include "renderer/hle/rdp.hpp"
+#include "renderer/hle/rsp.hpp"
+#include "renderer/targets/framebuffer_texture_pool.hpp"
+#include "renderer/targets/render_target_manager.hpp"
+#include "renderer/targets/resource_maps.hpp"
+#include "renderer/targets/video_interface.hpp"
+#include "renderer/textures/texture_dumper.hpp"
+
+namespace Ulvo {
+
+class DisplayListInterpreter;
+class FrameRenderer;
+class PresentQueue;
+class RasterShaderCache;
+class WorkloadQueue;
+struct SharedResources;
+
+/// What the application lends to its State. All but the settings are missing until the GPU is there.
+struct ApplicationCore {
+    inline static const EmulatorConfiguration defaultEmulatorConfig;
+    inline static const EnhancementConfiguration defaultEnhancementConfig;
+    inline static const UserConfiguration defaultUserConfig;
+
+    DisplayListInterpreter* interpreter = nullptr;
+    RenderDevice* device = nullptr;
+    RenderWorker* framebufferGraphicsWorker = nullptr;
+    const ShaderLibrary* shaderLibrary = nullptr;
+    BufferUploader* uploaders[3] = {};
+    WorkloadQueue* workloadQueue = nullptr;
+    PresentQueue* presentQueue = nullptr;
+    SharedResources* sharedResources = nullptr;
+    RasterShaderCache* rasterShaderCache = nullptr;
+    TextureCache* textureCache = nullptr;
+    const EmulatorConfiguration* emulatorConfig = &defaultEmulatorConfig;
+    const EnhancementConfiguration* enhancementConfig = &defaultEnhancementConfig;
+    const UserConfiguration* userConfig = &defaultUserConfig;
+    GraphicsAPI graphicsAPI = GraphicsAPI::Automatic;
+};
+
+class State {
+public:
+    static constexpr uint16_t NoRefreshRate = 0xFFFF;
+    static constexpr uint8_t NoRenderToRamOverride = 0xFF;
+
+    /// Records into a recording of its own until setup.
+    State(uint8_t* consoleMemory, uint32_t* miInterruptRegister, std::function<void()> checkInterrupts);
+    ~State();
+    State(const State&) = delete;
+
+    void setup(const ApplicationCore& applicationCore); // once the device exists
+    void reset();
+    void updateMultisampling();
+
+    void raiseDPInterrupt();
+    void raiseSPInterrupt();
+
+    /// Console memory from the address on, or null when not all of it can be reached.
+    uint8_t* rdramAddress(uint32_t address, uint32_t length) const;
+
+    void pushReturnAddress(Cursor cursor);
+    Cursor popReturnAddress(); // null when there is none
+
+    // Settings that last until the end of the task.
+    void setExtendedCommandByte(uint8_t byte);
+    void clearExtendedCommandByte() { setExtendedCommandByte(0); }
+    void setRefreshRateOverride(uint16_t rate) { refreshRateOverride = rate; }
+    void setRenderToRamOverride(uint8_t value) { renderToRamOverride = value; }
+    void setDitherNoiseStrength(float strength) { ditherNoiseStrength = strength; }
+    void setExtendedAddressing(bool enabled) { extendedAddressing = enabled; }
+    void resetTaskOverrides();
+
+    // Recording. The state that a draw call is made of changes bit by bit; before the next primitive, hasChanges closes
+    // the draw call if there were changes, and applyChanges copies them into the next one.
+    void setChangeBit(Change change) { changeBits |= 1u << uint32_t(change); }
+    bool hasChanges();
+    void applyChanges();
+    void flushDrawCall();
+    void resetDrawCall();
+    void endFramebufferPair(FramebufferPair::EndReason reason);
+    void attachFramebufferOperations(FramebufferPair& pair);
+    /// The recording: the one at the workload queue's write cursor, once there is a queue.
+    WorkloadDrawData& drawData() { return *recording; }
+    FramebufferPair& currentPair() { return recording->currentFramebufferPair(); }
+
+    /// Goes on with another recording, which is emptied. What was loaded for the last one has to be loaded again.
+    void startRecording(WorkloadDrawData& next);
+
+    /// Draw calls that are recorded in between can be found again by the marker.
+    void beginDrawCallMarker(void* marker);
+    void endDrawCallMarker();
+
+    /// Before a display list runs: looks for images that the game's processor changed since they were drawn.
+    void checkFramebuffers();
+
+    /// Replays the loads of a pair's draw calls and finds the texture of each of their tiles. For every pair in order;
+    /// the cursors stand behind the last load and tile that were seen.
+    void resolvePairTextures(FramebufferPair& pair, uint32_t& loadCursor, uint32_t& tileCursor);
+
+    /// Closes the frame and hands it to the workload thread.
+    void submitFrame();
+    void updateScreen(const VideoInterface& vi, bool fromFrameSubmission);
+
+    uint8_t* rdram;
+    uint32_t* miInterruptRegister;
+    std::function<void()> checkInterrupts;
+    ApplicationCore core;
+
+    // Words that commands leave for later ones.
+    uint32_t rdpHalf1 = 0, rdpHalf2 = 0;
+    uint32_t pendingRectW0 = 0, pendingRectW1 = 0;
+
+    DrawCall drawCall; // under construction
+    uint32_t changeBits = 0;
+    DrawCallMarker drawCallMarker;
+    std::vector<Cursor> returnStack;
+    uint32_t taskValue = 0; // the display list's address
+    uint64_t displayListCount = 0;
+
+    RSP rsp;
+    RDP rdp;
+
+    // Images in console memory.
+    ResourceMaps resourceMaps;
+    RenderTargetManager renderTargetManager;
+    std::vector<FramebufferOperation> pendingFramebufferOperations; // for the pair that ends next
+    std::vector<uint32_t> pendingFramebufferIds;
+    std::vector<RamFramebuffer*> changedFramebuffers;
+    bool checkFramebuffersPending = true;
+
+    // Drawing into console memory.
+    std::unique_ptr<FrameRenderer> frameRenderer;
+    uint32_t sampleCountShift = 0; // log2 of the samples in a pixel
+
+    // Frames.
+    uint64_t frameCounter = 0;
+    uint64_t workloadId = 0, presentId = 0;
+    TextureDumper textureDumper;
+    std::vector<uint64_t> evictedTextureHashes;
+
+    // The screen.
+    VideoInterface lastVI;
+    uint64_t lastFramebufferHash = 0;
+    uint32_t viUpdatesSinceChange = 0;
+    VideoHistory viHistory;
+
+    uint16_t refreshRateOverride = NoRefreshRate;
+    uint8_t renderToRamOverride = NoRenderToRamOverride;
+    float ditherNoiseStrength = 1;
+    bool extendedAddressing = false;
+
+    ProfilingTimer displayListTimer, updateScreenTimer, viChangedTimer;
+
+private:
+    void checkTextureTiles();
+    void completeDrawCalls();
+    void uploadAndDraw();
+    void drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders);
+    void handOver();
+    bool presentsEarly() const;
+    bool uploadShownImage(const VideoInterface& vi, std::vector<FramebufferOperation>& changes);
+    bool copyShownBytes(const VideoInterface& vi, RamSnapshotStore& copy);
+    void setUpTiles();
+    void setUpTile(const TileDescriptor& tile, uint64_t hashOverride, DrawCallTile& drawCallTile, RDPTile& rdpTile);
+    void trackDrawnImages(FramebufferPair& pair);
+    void findTexture(DrawCallTile& tile);
+    uint64_t findPalette(const TileDescriptor& tile);
+    void reinterpretCopy(FramebufferPair& pair, const DrawCall& drawCall, DrawCallTile& tile);
+
+    std::unique_ptr<WorkloadDrawData> ownRecording; // without a queue
+    WorkloadDrawData* recording;
+};
+
+} // namespace Ulvo

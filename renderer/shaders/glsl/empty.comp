@@ -1,0 +1,4 @@
+#version 450
+
+// Keeps the GPU from slowing down between frames.
+void main() {}

@@ -1,0 +1,169 @@
+#version 450
+#extension GL_GOOGLE_include_directive : require
+#extension GL_EXT_samplerless_texture_functions : require
+
+// Pixels of the game's own triangles and rectangles: what the console's drawing hardware does after the rasteriser.
+//
+// UBER makes the shader that draws every state, without it this is the template that the specialiser reduces to one state.
+// The specialiser can't follow loops, early returns or computed component indices, so there are none.
+// FLAT: there is a colour that isn't interpolated; MULTISAMPLED: the depth image has several samples; BOUND: see
+// raster_textures.glsl.
+#define DRAW_STATE in
+#include "raster_draw.glsl"
+#include "random.glsl"
+#include "raster_textures.glsl"
+#include "raster_combiner.glsl"
+#include "raster_blender.glsl"
+
+#ifdef MULTISAMPLED
+layout(set = 3, binding = 2) uniform texture2DMS gBackgroundDepth;
+#else
+layout(set = 3, binding = 2) uniform texture2D gBackgroundDepth;
+#endif
+
+layout(location = 0) in vec2 vertexUV;
+layout(location = 1) in vec4 vertexSmoothColor;
+#ifdef FLAT
+layout(location = 2) flat in vec4 vertexFlatColor;
+#endif
+
+// The GPU blends: color * alpha + memory * (1 - alpha), with the alpha of the second output.
+layout(location = 0, index = 0) out vec4 pixelColor;
+layout(location = 0, index = 1) out vec4 pixelAlpha;
+
+// The two tiles that texels come from, counted from the draw's first one.
+struct LevelOfDetail {
+    uint tile0, tile1;
+    float fraction;
+};
+
+LevelOfDetail levelOfDetail(RenderParams rp, uint tileCount, float leastLevel, vec2 uvdx, vec2 uvdy) {
+    const uint clampDetail = 0u, sharpen = 1u, detail = 2u;
+    uint mode = rp.omH >> 17 & 3u;
+    vec2 scale = (rp.flags & flagScaledLOD) != 0u ? vec2(1) : resolutionScale;
+    vec2 step = max(abs(uvdx) * scale.x, abs(uvdy) * scale.y);
+    float texels = max(max(step.x, step.y), leastLevel); // that one pixel covers
+    float top = float(tileCount - 1u), level = clamp(floor(log2(max(texels, 1.0))), 0.0, top);
+
+    float fraction = level >= top ? 1.0 : texels * exp2(-level) - 1.0;
+    if (texels < 1.0) fraction = mode == clampDetail ? 0.0 : mode == sharpen ? texels - 1.0 : texels;
+    float first = mode == detail && texels >= 1.0 ? level + 1.0 : level;
+    return LevelOfDetail(uint(min(first, top)), uint(min(first + 1.0, top)), fraction);
+}
+
+void chooseTile(RenderParams rp, inout Sampled tile, uint place) {
+    tile.place = place;
+    tile.index = draw.tiles.x + place;
+    tile.view = viewTile(rp, tile.index);
+    if ((rp.flags & flagDifferentLODTiles) != 0u) {
+        tile.cms = RDPTiles[tile.index].cms;
+        tile.cmt = RDPTiles[tile.index].cmt;
+        tile.nativeSampler = RDPTiles[tile.index].nativeSampler;
+    }
+}
+
+// Depth within reach of what is drawn there already, as decals need it.
+bool closeToBackground(RenderParams rp, float slope) {
+    float background = texelFetch(gBackgroundDepth, ivec2(gl_FragCoord.xy), 0).r;
+    float reach = primitiveDepth(rp) ? draw.levels.z : slope * max(resolutionScale.x, resolutionScale.y);
+    return abs(gl_FragCoord.z - background) <= max(reach, 4.0 / 32768.0);
+}
+
+vec4 color8(uint v) { return unpackUnorm4x8(v); }
+
+void main() {
+#ifdef UBER
+    RenderParams rp = renderParams(instanceRenderIndices[gConstants.renderIndex].instanceIndex);
+#else
+    RenderParams rp = renderParams(0u);
+#endif
+
+    vec4 shade = vertexSmoothColor;
+#ifdef FLAT
+    if ((rp.flags & flagSmoothShading) == 0u) shade.rgb = vertexFlatColor.rgb; // the alpha may be fog
+#endif
+
+    vec2 uv = vertexUV, uvdx = dFdx(uv), uvdy = dFdy(uv);
+    float depthSlope = abs(dFdx(gl_FragCoord.z)) + abs(dFdy(gl_FragCoord.z));
+    vec2 consolePosition = (gl_FragCoord.xy - 0.5 - vec2(horizontalMisalignment, 0.0)) / resolutionScale;
+    vec2 consolePixel = floor(consolePosition + 0.001);
+    if ((rp.flags & flagUpscale) == 0u) {
+        vec2 inside = (consolePosition - consolePixel) * resolutionScale;
+        uv -= uvdx * inside.x + uvdy * inside.y;
+    }
+    float noise = random(uvec2(ivec2(consolePixel)), frameCount);
+
+    uint flags = rp.flags;
+    Sampled tile0 = Sampled(draw.tile0, 0u, draw.tiles.x, flags >> 9 & 3u, flags >> 11 & 3u, flags >> 19 & 15u);
+    Sampled tile1 = Sampled(draw.tile1, draw.tiles.y > 1u ? 1u : 0u, draw.tiles.x, flags >> 13 & 3u, flags >> 15 & 3u,
+                            flags >> 23 & 15u);
+    tile1.index += tile1.place;
+    float lodFraction = 1.0;
+    if ((rp.omH & 0x10000u) != 0u && draw.tiles.y > 0u) {
+        LevelOfDetail lod = levelOfDetail(rp, draw.tiles.y, draw.levels.y, uvdx, uvdy);
+        lodFraction = lod.fraction;
+        chooseTile(rp, tile0, lod.tile0);
+        chooseTile(rp, tile1, lod.tile1);
+    }
+
+    CombinerInputs i;
+    i.combined = vec4(0);
+    i.texel0 = vec4(0);
+    i.texel1 = vec4(0);
+    if ((flags & flagUsesTexel0) != 0u) i.texel0 = sampleTile(rp, tile0, uv, uvdx, uvdy);
+    if ((flags & flagUsesTexel1) != 0u) i.texel1 = sampleTile(rp, tile1, uv, uvdx, uvdy);
+    i.primitive = color8(draw.colors.x);
+    i.shade = shade;
+    i.environment = color8(draw.colors.y);
+    i.keyCenter = color8(draw.constants.x).rgb;
+    i.keyScale = color8(draw.constants.y).rgb;
+    i.lodFraction = lodFraction;
+    i.primitiveLODFraction = draw.levels.x;
+    i.noise = noise;
+    i.k4 = float(int(draw.constants.z << 23) >> 23) / 255.0; // signed, 9 bits each
+    i.k5 = float(int(draw.constants.z << 14) >> 23) / 255.0;
+    vec4 fogColor = color8(draw.colors.z), blendColor = color8(draw.colors.w);
+
+    bool keep;
+    vec4 color; // its alpha goes to the image
+    float share = 1.0;
+    if (cycleType(rp) == cycleCopy) {
+        color = i.texel0;
+        keep = (rp.omL & 1u) == 0u || color.a > 0.0;
+    } else {
+        if (cycleType(rp) == cycleTwo) {
+            i.combined = combineFirst(rp, i);
+            vec4 texel0 = i.texel0;
+            i.texel0 = i.texel1;
+            i.texel1 = texel0;
+        }
+        color = combineLast(rp, i);
+
+        bool coverageFromAlpha = (rp.omL & 0x1000u) != 0u, alphaFromCoverage = (rp.omL & 0x2000u) != 0u;
+        float coverage = coverageFromAlpha ? min(floor(color.a * 255.0 / 32.0 + 0.001) / 7.0, 1.0) : 1.0;
+        float alpha = alphaFromCoverage && !coverageFromAlpha ? 1.0 : color.a;
+        uint alphaCompare = rp.omL & 3u;
+        keep = coverage > 0.0;
+        if (alphaCompare == 1u) keep = keep && alpha >= blendColor.a;
+        if (alphaCompare == 3u) keep = keep && alpha >= noise;
+        if (comparesDecalDepth(rp)) keep = keep && closeToBackground(rp, depthSlope);
+
+        vec4 blended =
+            blendCycles(rp, color.rgb, BlenderInputs(blendColor.rgb, fogColor.rgb, alpha, fogColor.a, shade.a));
+        share = 1.0 - clamp(blended.w, 0.0, 1.0);
+        bool savesCoverage = (rp.omL >> 8 & 3u) == 3u; // what is there stays, as alpha is added
+        color = vec4(blended.rgb / max(share, 1.0 / 1024.0), savesCoverage ? 0.0 : coverage);
+    }
+#ifdef UBER
+    if ((flags & flagCulling) != 0u && gl_FrontFacing) keep = false; // else the pipeline does that
+#endif
+    if (!keep) discard;
+
+    vec4 highlight = color8(draw.constants.w).wzyx; // most have none
+    color.rgb = mix(color.rgb, highlight.rgb, highlight.a);
+#ifdef UBER
+    if (viewUbershaders != 0u) color.rgb = mix(color.rgb, vec3(1, 0, 1), 0.5);
+#endif
+    pixelColor = clamp(color, 0.0, 1.0);
+    pixelAlpha = vec4(share);
+}

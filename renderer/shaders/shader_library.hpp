@@ -1,0 +1,58 @@
+/// The renderer's fixed pipelines: everything but the shaders that draw the game's own triangles.
+#pragma once
+
+#include "renderer/gpu/render_interface.hpp"
+#include "renderer/shaders/shader_constants.hpp"
+
+#include <array>
+
+namespace Ulvo {
+
+/// What colour targets are made of.
+constexpr RenderFormat colorTargetFormat(bool usesHDR) {
+    return usesHDR ? RenderFormat::R16G16B16A16_UNORM : RenderFormat::R8G8B8A8_UNORM;
+}
+
+struct ShaderRecord {
+    std::unique_ptr<RenderPipeline> pipeline;
+    std::unique_ptr<RenderPipelineLayout> pipelineLayout;
+};
+
+/// One filter with every pair of address modes, in S and in T.
+struct SamplerSet {
+    std::unique_ptr<RenderSampler> wrapWrap, wrapMirror, wrapClamp, mirrorWrap, mirrorMirror, mirrorClamp, clampWrap,
+        clampMirror, clampClamp, borderBorder;
+
+    /// Those without a border, as the raster shaders number them.
+    std::array<const RenderSampler*, 9> withoutBorder() const;
+};
+
+struct ShaderLibrary {
+    SamplerSet linear, nearest;
+    const bool usesHDR;         // colour targets have 16 bits a channel
+    const bool hardwareResolve; // `resolve` isn't used
+
+    ShaderRecord bicubic, boxFilter, compose, visualization;
+    ShaderRecord fbChangesCountClear, fbChangesDrawColor, fbChangesDrawDepth, fbChangesDecodeDiff, fbChangesDecodeAll;
+    ShaderRecord fbReinterpret, fbWriteColor, fbWriteDepth, fbWriteDepthMS;
+    ShaderRecord textureFilter, histogramAverage, histogramClear, histogramSet, emptyCompute, luminanceHistogram,
+        postProcess;
+    ShaderRecord rspModify, rspProcess, rspSmoothNormal, rspVertexTestZ, rspVertexTestZMS, rspWorld;
+    ShaderRecord colorToDepthCopy, depthToColorCopy, colorToDepthCopyMS, depthToColorCopyMS;
+    ShaderRecord textureDecode, textureCopy, resolve;
+    ShaderRecord videoInterfaceLinear, videoInterfaceNearest, videoInterfacePixelScaling;
+
+    ShaderLibrary(bool usesHDR, bool hardwareResolve) : usesHDR(usesHDR), hardwareResolve(hardwareResolve) {}
+
+    /// Part of setupCommonShaders.
+    void setupSamplers(RenderDevice& device);
+
+    void setupCommonShaders(const RenderInterface& renderInterface, RenderDevice& device);
+
+    /// Pipelines that depend on the render targets' samples. May be called again for other targets while nothing draws;
+    /// what only multisampled targets use is then left as it was if the new ones have one sample.
+    void setupMultisamplingShaders(const RenderInterface& renderInterface, RenderDevice& device,
+                                   const RenderMultisampling& multisampling);
+};
+
+} // namespace Ulvo

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "renderer/common/math.hpp"
+#include "renderer/textures/texture.hpp"
+
+#include <list>
+#include <unordered_map>
+
+namespace Ulvo {
+
+/// How a draw uses a texture.
+struct TextureUse {
+    uint32_t index = 0;
+    float2 scale = {1, 1}; // a replacement's size by the texture's
+    float3 dimensions{};   // width, height, mip levels
+    bool hasReplacement = false;
+    bool hasMipmaps = false;
+    bool halfShift = false; // the replacement's texels lie half a texel further
+};
+
+/// Textures by hash, each in a slot that stays its own until the texture is evicted. The arrays have an element for
+/// each slot; whoever draws copies them and knows by the versions what has changed since.
+class TextureMap {
+public:
+    void add(uint64_t hash, std::unique_ptr<Texture> texture);
+
+    /// Draws an image in place of the texture, if that is still there. The image is its owner's.
+    void replace(uint64_t hash, Texture* replacement, bool halfShift);
+    void clearReplacements();
+
+    /// Finds a texture and notes the frame in which it is used.
+    bool use(uint64_t hash, uint64_t frame, TextureUse& use);
+
+    Texture* get(uint32_t index) const { return textures[index].get(); }
+
+    /// Takes out what hasn't been used lately: for eight frames, or for longer what was in use for longer. True when
+    /// there was any; then `hashes` tells which.
+    bool evict(uint64_t frame, std::vector<uint64_t>& hashes);
+
+    std::vector<std::unique_ptr<Texture>> textures; // null in free slots
+    std::vector<Texture*> replacements;
+    std::vector<uint32_t> versions;   // count what happened to the slot
+    std::vector<uint32_t> freeSpaces; // the last one is taken next
+    uint32_t globalVersion = 0;
+
+    std::vector<std::unique_ptr<Texture>> evictedTextures; // frames under way may still draw them
+
+private:
+    struct Access {
+        uint32_t slot;
+        uint64_t frame;
+    };
+    struct Slot {
+        uint64_t hash = 0;
+        bool halfShift = false;
+        std::list<Access>::iterator access;
+    };
+
+    void touch(Slot& slot, uint32_t index, uint64_t frame);
+
+    std::vector<Slot> slots;
+    std::unordered_map<uint64_t, uint32_t> slotsByHash;
+    std::list<Access> accessList; // of the slots in use, the latest first
+};
+
+} // namespace Ulvo

@@ -1,0 +1,93 @@
+#include "renderer/gpu/vulkan/vulkan_device.hpp"
+
+#include "tests/renderer/gpu/resources.hpp"
+
+using namespace Ulvo;
+
+static constexpr uint32_t vertexShader[] = {
+#include "shaders/test_colour_vert.inc"
+};
+static constexpr uint32_t pixelShader[] = {
+#include "shaders/test_colour_frag.inc"
+};
+
+class Device : public GpuTest {
+protected:
+    /// One of every kind of object.
+    void makeEverything() const {
+        using enum RenderFormat;
+        const RenderTextureDesc targetDesc{
+            .width = 64, .height = 64, .format = R8G8B8A8_UNORM, .flags = RenderTextureFlags::RENDER_TARGET};
+        const auto pool = device->createPool({.minBlockCount = 1});
+        const auto pooledBuffer = pool->createBuffer({.size = 1000, .flags = RenderBufferFlags::VERTEX});
+        const auto pooledTexture = pool->createTexture(targetDesc);
+        const auto upload = device->createBuffer({.size = 1000, .heapType = RenderHeapType::UPLOAD});
+        const auto committed =
+            device->createBuffer({.size = 1000, .flags = RenderBufferFlags::FORMATTED, .committed = true});
+        const auto formattedView = committed->createBufferFormattedView(R32_UINT);
+        const auto target = device->createTexture(targetDesc);
+        const auto textureView = target->createTextureView({.format = R8G8B8A8_UNORM});
+        const auto depth = device->createTexture(
+            {.width = 64, .height = 64, .format = D32_FLOAT, .flags = RenderTextureFlags::DEPTH_TARGET});
+        RenderTexture* const color = target.get();
+        const auto framebuffer = device->createFramebuffer(
+            {.colorAttachments = &color, .colorAttachmentsCount = 1, .depthAttachment = depth.get()});
+
+        const auto sampler = device->createSampler({});
+        const RenderDescriptorRange ranges[] = {{.type = RenderDescriptorRangeType::TEXTURE, .binding = 0},
+                                                {.type = RenderDescriptorRangeType::SAMPLER, .binding = 1}};
+        const RenderDescriptorSetDesc setDesc{ranges, 2};
+        const RenderPushConstantRange constants{
+            .size = 32, .stageFlags = RenderShaderStageFlags::VERTEX | RenderShaderStageFlags::PIXEL};
+        const auto layout = device->createPipelineLayout({&constants, 1, &setDesc, 1});
+        const auto set = device->createDescriptorSet(setDesc);
+        set->setTexture(0, target.get(), RenderTextureLayout::SHADER_READ, textureView.get());
+        set->setSampler(1, sampler.get());
+
+        const auto vertex = makeShader(device.get(), vertexShader), pixel = makeShader(device.get(), pixelShader);
+        const RenderInputSlot slot{.stride = 32};
+        const RenderInputElement elements[] = {{"POSITION", 0, 0, R32G32B32A32_FLOAT, 0, 0},
+                                               {"COLOR", 0, 1, R32G32B32A32_FLOAT, 0, 16}};
+        const auto pipeline = device->createGraphicsPipeline({.pipelineLayout = layout.get(),
+                                                              .vertexShader = vertex.get(),
+                                                              .pixelShader = pixel.get(),
+                                                              .renderTargetFormat = {R8G8B8A8_UNORM},
+                                                              .renderTargetCount = 1,
+                                                              .depthTargetFormat = D32_FLOAT,
+                                                              .inputSlots = &slot,
+                                                              .inputSlotsCount = 1,
+                                                              .inputElements = elements,
+                                                              .inputElementsCount = 2});
+        const auto semaphore = device->createCommandSemaphore();
+        RenderWorker copier(device.get(), "Copier", RenderCommandListType::COPY);
+        const RenderWorkerExecution execution(&copier);
+    }
+
+    static VulkanAllocator::Usage gpuMemory() { return static_cast<VulkanDevice&>(*device).allocator->getUsage(); }
+};
+
+TEST_F(Device, TellsWhatItIs) {
+    EXPECT_EQ(interface->getCapabilities().shaderFormat, RenderShaderFormat::SPIRV);
+    EXPECT_NE(device->getDescription().name, "Unknown");
+    EXPECT_GT(device->getDescription().dedicatedVideoMemory, 0u);
+    EXPECT_GE(device->getCapabilities().maxTextureSize, 4096u);
+    EXPECT_TRUE(hasAny(device->getSampleCountsSupported(RenderFormat::D32_FLOAT), RenderSampleCounts::COUNT_1));
+    EXPECT_TRUE(hasAny(device->getSampleCountsSupported(RenderFormat::R8G8B8A8_UNORM), RenderSampleCounts::COUNT_1));
+}
+
+/// The validation layer remembers much of what is gone.
+class UnwatchedDevice : public Device {
+protected:
+    UnwatchedDevice() { setenv("KESTRUN_GPU_VALIDATION", "0", true); }
+    ~UnwatchedDevice() override { unsetenv("KESTRUN_GPU_VALIDATION"); }
+};
+
+TEST_F(UnwatchedDevice, KeepsNothingOfWhatIsDestroyed) {
+    for (int i = 0; i < 50; ++i) makeEverything();
+    const VulkanAllocator::Usage gpuBefore = gpuMemory();
+    const size_t before = getUsedMemory();
+    for (int i = 0; i < 1000; ++i) makeEverything();
+    EXPECT_EQ(gpuMemory(), gpuBefore);
+    EXPECT_EQ(gpuMemory().allocations, 0u);
+    EXPECT_LT(getUsedMemory(), before + (200 << 10));
+}

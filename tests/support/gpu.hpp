@@ -1,0 +1,74 @@
+/// A GPU for tests. The validation layer watches, and a test fails with whatever it finds.
+#pragma once
+
+#include "renderer/gpu/offscreen_swap_chain.hpp"
+#include "renderer/gpu/vulkan/vulkan_interface.hpp"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <dlfcn.h>
+#include <dlfcn.h>
+#include <malloc.h>
+
+/// The device is made by the first test of the process that asks for it. A worker stands ready for work and for
+/// read-back.
+class GpuTest : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!device) {
+            setenv("KESTRUN_GPU_VALIDATION", "1", false); // unless the test knows better
+            Ulvo::vulkanValidationHandler = [](const char* message) { ADD_FAILURE() << message; };
+            interface = Ulvo::CreateVulkanInterface();
+            ASSERT_TRUE(interface) << "this machine has no Vulkan";
+            device = interface->createDevice();
+            ASSERT_TRUE(device);
+            // They leak a little, which can be told from our own leaks only as long as they are loaded.
+            for (const char* name : {"libVkLayer_khronos_validation.so", "libvulkan_lvp.so"})
+                dlopen(name, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+        }
+        worker = std::make_unique<Ulvo::RenderWorker>(device.get(), "Test", Ulvo::RenderCommandListType::DIRECT);
+    }
+
+    /// What was never destroyed is told here as well.
+    static void TearDownTestSuite() {
+        // It stays loaded, so that the leak checker can tell its leaks from ours.
+        dlopen("libVkLayer_khronos_validation.so", RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+        device.reset();
+        interface.reset();
+    }
+
+    std::unique_ptr<Ulvo::RenderTexture> makeTarget(uint32_t width, uint32_t height, Ulvo::RenderFormat format) {
+        return device->createTexture(
+            {.width = width, .height = height, .format = format, .flags = Ulvo::RenderTextureFlags::RENDER_TARGET});
+    }
+
+    /// What the GPU left in a buffer, as elements of type T.
+    template <class T> std::vector<T> readBuffer(Ulvo::RenderBuffer* buffer, uint64_t count) {
+        const auto result =
+            device->createBuffer({.size = count * sizeof(T), .heapType = Ulvo::RenderHeapType::READBACK});
+        {
+            using namespace Ulvo;
+            const RenderWorkerExecution execution(worker.get());
+            RenderCommandList& commands = *worker->commandList;
+            commands.barriers(RenderBarrierStages::COPY, RenderBufferBarrier{buffer, RenderBufferAccess::READ});
+            commands.copyBufferRegion({result.get()}, {buffer}, count * sizeof(T));
+            commands.barriers(RenderBarrierStages::COPY, RenderBufferBarrier{result.get(), RenderBufferAccess::READ});
+        }
+        std::vector<T> elements(count);
+        std::memcpy(elements.data(), result->map(), count * sizeof(T));
+        result->unmap();
+        return elements;
+    }
+
+    /// Bytes of this process's heap that are in use.
+    static size_t getUsedMemory() {
+        const auto info = mallinfo2();
+        return info.uordblks + info.hblkhd;
+    }
+
+    static inline std::unique_ptr<Ulvo::RenderInterface> interface;
+    static inline std::unique_ptr<Ulvo::RenderDevice> device;
+    std::unique_ptr<Ulvo::RenderWorker> worker;
+};
