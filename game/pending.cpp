@@ -12,10 +12,14 @@
 #include "game/system/arc_tangent.hpp"
 #include "game/system/controllers.hpp"
 #include "game/system/graphics_tasks.hpp"
+#include "game/system/waits.hpp"
 
 namespace game {
 
 void device_requests_switch(u32) {}
+
+bool kind_table_apply(u8, u8) { return false; }
+void character_slot_fade_step_8009E0A4(s32) {}
 
 float distance_3d(Ptr<Vector> from, Ptr<Vector> to) {
     const float x = to->x - from->x, y = to->y - from->y, z = to->z - from->z;
@@ -56,6 +60,16 @@ void restore_checkpoint_state() {
 void game_state_init() {
     player_mode_bits = one_player;
     current_track = pending_track = no_track;
+}
+
+bool hold_screen_updates() {
+    drawing_enabled = true;
+    return true;
+}
+bool release_screen_updates() {
+    wait_while_guest_flag();
+    drawing_enabled = false;
+    return true;
 }
 
 void controller_step() {
@@ -129,6 +143,7 @@ extern const std::span<const RoutineEntry> pending_routines{
     routines<device_requests_switch, distance_3d, atan2_f32, area_fog_set, object_lights_set,
              front_end_request_reload_state, set_current_stage, game_state_init, stage_reset_and_load, title_frame_step,
              stage_start, stage_frame_step, controller_step, reset_stage_progress, restore_checkpoint_state,
-             ai_apply_option_bits>};
+             ai_apply_option_bits, kind_table_apply, character_slot_fade_step_8009E0A4, hold_screen_updates,
+             release_screen_updates>};
 
 } // namespace game

@@ -14,6 +14,16 @@ union ModelRecord;
 void device_requests_switch(u32 on);
 GUEST_ROUTINE(0x800936A8, device_requests_switch);
 
+// --- events ----------------------------------------------------------------------------------------------------------
+
+/// Tells events that wait for something of this kind that it has happened. False when none did.
+bool kind_table_apply(u8 kind, u8 id);
+GUEST_ROUTINE(0x80099C98, kind_table_apply);
+
+/// The picture is covered: characters that fade can go.
+void character_slot_fade_step_8009E0A4(s32 slot);
+GUEST_ROUTINE(0x8009E0A4, character_slot_fade_step_8009E0A4);
+
 // --- geometry --------------------------------------------------------------------------------------------------------
 
 float distance_3d(Ptr<Vector> from, Ptr<Vector> to);
@@ -97,6 +107,13 @@ GUEST_ROUTINE(0x8004B930, stage_start);
 void stage_frame_step(u32 tasks_in_flight);
 GUEST_ROUTINE(0x8004BA40, stage_frame_step);
 inline constexpr Global<0x80105204, s32> logic_phase; // stages go on with every second retrace
+
+// Frames are drawn while this holds. Its end waits until no task draws any more.
+inline constexpr Global<0x80105201, u8> drawing_enabled;
+bool hold_screen_updates();
+GUEST_ROUTINE(0x8004DAAC, hold_screen_updates);
+bool release_screen_updates();
+GUEST_ROUTINE(0x8004DAC0, release_screen_updates);
 
 /// Reads the pads.
 void controller_step();

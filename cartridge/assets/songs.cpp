@@ -25,7 +25,7 @@ static constexpr Instrument double_bass{
     .name = "double bass",
     .wave = bass,
     .envelope = {1, 127, 0, 127, 120, 84, 8},
-    .volume = 96,
+    .volume = 88,
     .reverb = 8,
     .voices = 2,
 };
@@ -83,16 +83,18 @@ static const Song title{
                          "@mp a3/1 | g/2 c4/4 d | f/2. e/8 d | d/2 f/4 g |"
                          "a/2 f | d g | c bb3 | a g4 |"
 
-                         "@mf f/2 d | bb3/4 d4 f/2 | f a | c/4 e g/2 |"
-                         "d bb3 | a f4/4 e | eb/2 bb3 | @> d4 c# @p |"},
+                         "@mf f/2 d | d/4 f a/2 | a f | c/4 e g/2 |"
+                         "d bb3 | a f4/4 e | g/2 bb3 | @> d4 c# @p |"},
 
-            {marimba, "@p (d4/8 a f a e5 a4 f a | d a f a d5 a4 f a | c a f a c5 a4 f a | c g e g c5 g4 e g |)*2"
+            {marimba, "@p d4/8 a f a e5 a4 f a | d a f a d5 a4 f a | c a f a c5 a4 f a | c g e g c5 g4 e g |"
+
+                      "(d a f a d5 a4 f a |)*2 c a f a c5 a4 f a | c g e g c5 g4 e g |"
                       "d bb f bb d5 bb4 f bb | d a f a d5 a4 f a | d bb g bb d5 bb4 g bb | d a e a c# a e g |"
 
                       "@mp c a f a c5 a4 f a | c g e g c5 g4 e g | c a f a d5 a4 f a | d bb f bb d5 bb4 f bb |"
                       "c a f a c5 a4 f a | d bb g bb d5 bb4 g bb | c g f g c5 g4 e g | c# g e g c#5 g4 e g |"
 
-                      "@p d4 a f a e5 a4 f a | d a f a d5 a4 f a | c a f a c5 a4 f a | c g e g c5 g4 e g |"
+                      "@p (d4 a f a d5 a4 f a |)*2 c a f a c5 a4 f a | c g e g c5 g4 e g |"
                       "d bb f bb d5 bb4 f bb | d a f a d5 a4 f a | d bb g bb d5 bb4 g bb | d a e a c# a e g |"},
 
             {strings, "@pp @< a3+d4+f4/1 | a3+d4+f4 | a3+c4+f4 | g3+c4+e4 |"
@@ -127,14 +129,14 @@ static const Song title{
             {drum("rim", rim, 84, 76, 30), "(................ |)*4"
                                            "(....x.......x..o |)*8"
                                            "(................ |)*16"},
-            {drum("snare", snare, 90, 60, 24),
+            {drum("snare", snare, 98, 60, 24),
              "(................ |)*11 ............o.ox |"
              "(....x.......x... | ....x..o....x..o |)*4"
              "(....x.......x... | ....x..o....x..o |)*3 ....x.......x... | ................ |"},
-            {drum("shaker", shaker, 62, 92, 12), "(................ |)*2 (o.x.o.x.o.x.o.x. |)*10"
+            {drum("shaker", shaker, 76, 92, 12), "(................ |)*2 (o.x.o.x.o.x.o.x. |)*10"
                                                  "(o.xoo.xoo.xoo.xo |)*8"
                                                  "(o.x.o.x.o.x.o.x. |)*7 o............... |"},
-            {drum("cymbal", cymbal, 66, 40, 40), "(................ |)*4 o............... | (................ |)*7"
+            {drum("cymbal", cymbal, 80, 40, 40), "(................ |)*4 o............... | (................ |)*7"
                                                  "x............... | (................ |)*7"
                                                  "x............... | (................ |)*7"},
         },
@@ -159,9 +161,9 @@ static const Song quiet{
               .volume = 62,
               .reverb = 56,
               .voices = 8},
-             "@p a3+c4+e4+g4/1 | a3+c4+e4+f4 | a3+c4+d4+f4 | bb3+d4+f4+g4 |"
-             "@< g3+c4+e4+a4 | a3+c4+e4+f4 | bb3+d4+f4+a4 | @mf bb3+d4+f4+g4/2 bb3+c4+e4+g4 |"
-             "@> a3+c4+d4+f4/1 | g3+c4+e4+a4 | bb3+d4+f4+a4 | @p bb3+d4+f4+g4 |"},
+             "@p a3+c4+e4+g4/1 | a3+c4+d4+f4 | a3+c4+d4+f4 | bb3+d4+f4+g4 |"
+             "@< g3+c4+e4+a4 | a3+c4+d4+f4 | bb3+d4+f4+g4 | @mf bb3+d4+f4+g4/2 bb3+c4+e4+g4 |"
+             "@> a3+c4+d4+f4/1 | g3+c4+e4+a4 | bb3+d4+f4+g4 | @p bb3+d4+f4+g4 |"},
 
             {double_bass, "@p f2/2. c/4 | d/2. a1/4 | bb/2. f2/4 | c/2. g/4 |"
                           "a1/2. e2/4 | d/2. a1/4 | g/2. d2/4 | c/2 c |"

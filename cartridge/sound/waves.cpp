@@ -113,7 +113,7 @@ constexpr double c4 = 261.63, c5 = 523.25, a4 = 440, a2 = 110, g3 = 196; // note
 Wave pad() {
     Loop loop(22048, c4);
     for (int harmonic = 1; harmonic <= 14; ++harmonic)
-        loop.add_harmonic(harmonic, std::pow(harmonic, -1.4) * std::exp(-harmonic / 9.0), harmonic < 4 ? 1 : 2);
+        loop.add_harmonic(harmonic, std::pow(harmonic, -1.3) * std::exp(-harmonic / 11.0), harmonic < 4 ? 1 : 2);
     return sustained(loop);
 }
 

@@ -16,6 +16,8 @@ using namespace guest;
 union FixedMatrix;
 union Light;
 
+inline constexpr u32 screen_width = 320, screen_height = 240; // in the game's pixels
+
 struct DisplayCommand {
     u32 w1, w0; // so that both are one 64-bit value, with w0 first in guest memory
 

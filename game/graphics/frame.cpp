@@ -4,11 +4,11 @@
 #include "game/objects/object_pool.hpp"
 #include "game/pending.hpp"
 #include "game/system/graphics_tasks.hpp"
+#include "game/two_d/fade.hpp"
 
 namespace game {
 namespace {
 
-constexpr u32 screen_width = 320, screen_height = 240;
 constexpr u32 black = 0x00010001;    // two pixels
 constexpr u32 farthest = 0xFFFCFFFC; // two depths
 constexpr GlobalArray<0x801C7008, Light, 2> reflection_lights;
@@ -60,7 +60,7 @@ void render_frame_task() {
 
     const Ptr<DisplayCommand> overlay = main_gfx_pointer;
     append_closing(main_gfx_pointer, {gfx::segment(1, physical(segment_1))});
-    if (screen_fade <= half_faded) render_views(matrices, overlay_layer);
+    if (screen_fade->level <= half_faded) render_views(matrices, overlay_layer);
     close_list();
     os_stub_800F3560();
     gfx_submit(overlay, bytes_since(overlay), line_microcode, ends_frame);

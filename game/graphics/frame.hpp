@@ -14,8 +14,7 @@ void render_frame_task();
 GUEST_ROUTINE(0x80025F10, render_frame_task);
 
 inline constexpr Global<0x8010EDE5, u8> skip_next_frame;
-inline constexpr Global<0x8010AF14, u8> screen_fade; // the second list stays empty when more than half is gone
-enum : u8 { half_faded = 128 };
+enum : u8 { half_faded = 128 }; // when more than that is gone, the second list stays empty
 
 enum DrawLayers : s16 { world_layers = 0x36F, overlay_layer = 0x80 };
 

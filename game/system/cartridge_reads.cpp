@@ -32,6 +32,13 @@ bool rom_read_dma(CartridgeOffset from, Ptr<u8> to, u32 bytes) {
     return true;
 }
 
-extern const std::span<const RoutineEntry> cartridge_read_routines{routines<pi_setup, rom_read_dma>};
+void rom_read_chunked(CartridgeOffset from, Ptr<u8> to, u32 bytes) {
+    constexpr u32 piece = 0x1800;
+    bytes += bytes & 1;
+    for (; bytes >= piece; bytes -= piece, from = from + piece, to += s32(piece)) rom_read_dma(from, to, piece);
+    rom_read_dma(from, to, bytes);
+}
+
+extern const std::span<const RoutineEntry> cartridge_read_routines{routines<pi_setup, rom_read_dma, rom_read_chunked>};
 
 } // namespace game

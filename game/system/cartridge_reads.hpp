@@ -16,4 +16,8 @@ GUEST_ROUTINE(0x800ECC80, pi_setup);
 bool rom_read_dma(CartridgeOffset from, Ptr<u8> to, u32 bytes);
 GUEST_ROUTINE(0x800ECCC0, rom_read_dma);
 
+/// The same in smaller pieces, as the loaders of stages, characters and screens read. An odd size reads one byte more.
+void rom_read_chunked(CartridgeOffset from, Ptr<u8> to, u32 bytes);
+GUEST_ROUTINE(0x80052410, rom_read_chunked);
+
 } // namespace game

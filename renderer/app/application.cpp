@@ -74,13 +74,21 @@ void Application::createWorkers() {
     for (auto& uploader : bufferUploaders) uploader = std::make_unique<BufferUploader>();
 }
 
+void Application::createSwapChain() {
+    constexpr RenderFormat format = RenderFormat::B8G8R8A8_UNORM;
+    const uint32_t textureCount = userConfig.displayBuffering == DisplayBuffering::Triple ? 3 : 2;
+    if (const auto size = options.offscreenSize)
+        swapChain = std::make_unique<OffscreenSwapChain>(device.get(), size->x, size->y, textureCount, format);
+    else swapChain = presentGraphicsWorker->commandQueue->createSwapChain(appWindow->window(), textureCount, format);
+}
+
 SetupResult Application::setup() {
     if (!loadConfiguration()) saveConfiguration();
     interpreter = std::make_unique<DisplayListInterpreter>();
     state = std::make_unique<State>(core.rdram, core.miIntrReg, core.checkInterrupts);
     interpreter->setState(state.get());
     interpreter->gbiManager.allowNameDetection = true;
-    appWindow = std::make_unique<ApplicationWindow>(core.window);
+    if (!options.offscreenSize) appWindow = std::make_unique<ApplicationWindow>(core.window);
     if (const SetupResult result = createDevice(); result != SetupResult::Success) return result;
     if (renderHooks.init) renderHooks.init(*renderInterface, *device);
 
@@ -94,9 +102,7 @@ SetupResult Application::setup() {
         makeMultisampling(userConfig.msaaSampleCount(), capabilities.sampleLocations);
 
     createWorkers();
-    swapChain = presentGraphicsWorker->commandQueue->createSwapChain(
-        appWindow->window(), userConfig.displayBuffering == DisplayBuffering::Triple ? 3 : 2,
-        RenderFormat::B8G8R8A8_UNORM);
+    createSwapChain();
 
     shaderLibrary = std::make_unique<ShaderLibrary>(usesHDR, userConfig.hardwareResolve != HardwareResolve::Disabled);
     shaderLibrary->setupCommonShaders(*renderInterface, *device);
@@ -117,15 +123,14 @@ SetupResult Application::setup() {
                                                                           .rasterShaders = rasterShaderCache.get(),
                                                                           .textureCache = textureCache.get(),
                                                                           .sharedResources = sharedResources.get()});
-    presentQueue =
-        std::make_unique<PresentQueue>(PresentQueueBindings{.device = device.get(),
-                                                            .swapChain = swapChain.get(),
-                                                            .worker = presentGraphicsWorker.get(),
-                                                            .shaders = shaderLibrary.get(),
-                                                            .textureCache = textureCache.get(),
-                                                            .sharedResources = sharedResources.get(),
-                                                            .displayRate = [this] { return appWindow->refreshRate(); },
-                                                            .drawOverlay = renderHooks.draw});
+    presentQueue = std::make_unique<PresentQueue>(PresentQueueBindings{.device = device.get(),
+                                                                       .swapChain = swapChain.get(),
+                                                                       .worker = presentGraphicsWorker.get(),
+                                                                       .shaders = shaderLibrary.get(),
+                                                                       .textureCache = textureCache.get(),
+                                                                       .sharedResources = sharedResources.get(),
+                                                                       .displayRate = [this] { return refreshRate(); },
+                                                                       .drawOverlay = renderHooks.draw});
 
     state->setup({.interpreter = interpreter.get(),
                   .device = device.get(),
@@ -225,13 +230,19 @@ void Application::pushPresentSettings() {
     sharedResources->emulatorConfig = enhancementFlags;
 }
 
+void Application::waitForQueues() {
+    sharedResources->drawnWorkloads.waitFor(state->workloadId);
+    sharedResources->shownPresents.waitFor(state->presentId);
+    workloadQueue->waitForIdle();
+    presentQueue->waitForIdle();
+}
+
+RenderPicture Application::readPicture() { return static_cast<OffscreenSwapChain&>(*swapChain).readPresented(); }
+
 void Application::updateMultisampling() {
     if (!device->getCapabilities().sampleLocations) return; // there is one sample whatever is set
     SharedResources& shared = *sharedResources;
-    shared.drawnWorkloads.waitFor(state->workloadId);
-    shared.shownPresents.waitFor(state->presentId);
-    workloadQueue->waitForIdle();
-    presentQueue->waitForIdle();
+    waitForQueues();
     rasterShaderCache->cancelPendingAndWait();
     rasterShaderCache->destroyShaders();
 
@@ -251,7 +262,7 @@ void Application::updateMultisampling() {
 
 void Application::setFullScreen(bool fullScreen) { appWindow->setFullScreen(fullScreen); }
 
-uint32_t Application::refreshRate() const { return appWindow->refreshRate(); }
+uint32_t Application::refreshRate() const { return appWindow ? appWindow->refreshRate() : 0; }
 
 int32_t Application::presentHeight() const {
     if (!sharedResources) return 0;

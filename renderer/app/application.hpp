@@ -6,6 +6,7 @@
 #include "renderer/common/user_configuration.hpp"
 #include "renderer/frame/present_queue.hpp"
 #include "renderer/frame/workload_queue.hpp"
+#include "renderer/gpu/offscreen_swap_chain.hpp"
 #include "renderer/hle/gbi_manager.hpp"
 #include "renderer/shaders/raster_shader_cache.hpp"
 
@@ -61,6 +62,7 @@ struct ApplicationOptions {
     std::filesystem::path userDataPath;
     bool useLocalAppData = false;
     bool useConfigurationFile = false;
+    std::optional<uint2> offscreenSize; // draws pictures of this size instead of into a window
 };
 
 enum class SetupResult : uint32_t {
@@ -118,6 +120,11 @@ public:
     void updateMultisampling();
     void setFullScreen(bool fullScreen);
 
+    /// Returns when everything so far has been drawn and shown.
+    void waitForQueues();
+    /// What was shown last; only offscreen.
+    RenderPicture readPicture();
+
     uint32_t refreshRate() const;  // of the display that shows the window
     int32_t presentHeight() const; // of the area that the picture is drawn into; 0 while there is none
 
@@ -126,6 +133,7 @@ private:
     bool saveConfiguration();
     SetupResult createDevice();
     void createWorkers();
+    void createSwapChain();
 
     const ConsoleBindings core;
     const ApplicationOptions options;

@@ -39,14 +39,23 @@ bool FrameRenderer::findTargets(uint32_t index, PairTargets& found) {
 
     ResourceMaps& images = *bindings.images;
     RenderTargetManager& targets = *bindings.targets;
+    // An image has more than is drawn now if it is still the one that was drawn before.
+    const auto wholeRows = [&](uint32_t address, uint8_t siz, bool changed) {
+        const auto* const before = changed ? nullptr : drawData->imageSnapshots.find(index, address);
+        return before ? std::max(rows, before->length / std::max(imageBytes(pair.colorWidth, 1, siz), 1u)) : rows;
+    };
     found = {.scale = scale};
     if (!pair.fillsNextDepth) {
-        found.colorImage = &images.getOrCreateFramebuffer(pair.colorAddress, pair.colorSiz, pair.colorWidth, rows);
+        found.colorImage =
+            &images.getOrCreateFramebuffer(pair.colorAddress, pair.colorSiz, pair.colorWidth,
+                                           wholeRows(pair.colorAddress, pair.colorSiz, pair.colorStatus));
         found.colorTarget = targets.get({pair.colorAddress, width, pair.colorSiz, ImageUsage::Color});
     }
     if (pair.fillsNextDepth || pair.usesDepthCompare || pair.usesDepthUpdate) {
         const uint32_t address = pair.fillsNextDepth ? pair.colorAddress : pair.depthAddress;
-        found.depthImage = &images.getOrCreateFramebuffer(address, Size16Bit, pair.colorWidth, rows);
+        const bool changed = pair.fillsNextDepth ? pair.colorStatus : pair.depthStatus;
+        found.depthImage =
+            &images.getOrCreateFramebuffer(address, Size16Bit, pair.colorWidth, wholeRows(address, Size16Bit, changed));
         found.depthImage->isDepth = true;
         found.depthTarget = targets.get({address, width, Size16Bit, ImageUsage::Depth});
     } else {
@@ -241,8 +250,12 @@ void FrameRenderer::bringUpToDate(RamFramebuffer& image, RenderTarget& target, I
     const uint32_t address = image.addressStart + image.copiedRows * rowBytes;
     if (consoleMemory && isInConsoleMemory(address, rowCount * rowBytes))
         drawData->rowSnapshots.append(pair, address, consoleMemory + address, rowCount * rowBytes);
-    FramebufferTexture* const rows = image.copyRowsFromRam(worker, drawData->rowSnapshots, rowTextures, usage, format,
-                                                           pair, image.copiedRows, rowCount, shaders);
+    // A target that was thrown away in between gets back what the image was when the frame began.
+    FramebufferTexture* rows = nullptr;
+    for (const RamSnapshotStore* snapshots : {&drawData->rowSnapshots, &drawData->imageSnapshots})
+        if (!rows)
+            rows = image.copyRowsFromRam(worker, *snapshots, rowTextures, usage, format, pair, image.copiedRows,
+                                         rowCount, shaders);
     if (rows) target.drawTextureFitted(worker, *rows, image.width, rowCount, image.copiedRows, shaders);
     image.copiedRows = image.height;
 }

@@ -5,6 +5,7 @@
 #include "game/objects/object_pool.hpp"
 #include "game/pending.hpp"
 #include "game/system/graphics_tasks.hpp"
+#include "game/two_d/fade.hpp"
 #include "tests/support/display_list_text.hpp"
 #include "tests/support/game_machine.hpp"
 
@@ -186,7 +187,7 @@ TEST_F(Frames, SkippedAndFadedFrames) {
         u32 commands;
     } cases[]{{0, 18}, {128, 18}, {129, 3}};
     for (const auto& c : cases) {
-        screen_fade = c.fade;
+        screen_fade->level = c.fade;
         render_frame_task();
         EXPECT_EQ(tasks.back().bytes / 8, c.commands) << int(c.fade);
     }

@@ -63,19 +63,17 @@ public:
         std::memcpy(memory, bytes.data(), std::min(bytes.size(), maxSize));
         const auto commands = reinterpret_cast<Cursor>(memory);
         const size_t count = std::min(bytes.size(), maxSize) / sizeof *commands;
+        const size_t second = std::min<size_t>(1 + options[3], count); // where the second part begins
         if (options[1] & 16) {
-            const size_t cut = std::min<size_t>(1 + options[3], count);
-            interpreter.processRDPCommands(8, commands + 1, commands + cut);
-            interpreter.processRDPCommands(8, commands + cut, commands + count);
+            interpreter.processRDPCommands(8, commands + 1, commands + second);
+            interpreter.processRDPCommands(8, commands + second, commands + count);
         } else {
             interpreter.processDisplayList(8, commands + 1);
-            state.rsp.reset();
-            interpreter.processDisplayList(8, commands + 1 + options[3]);
         }
-        state.flushDrawCall();
-        state.endFramebufferPair(FramebufferPair::EndReason::AllProcessed);
-        check(state);
-        state.submitFrame();
+        finishFrame(state);
+        state.rsp.reset();
+        interpreter.processDisplayList(8, commands + second);
+        finishFrame(state);
     }
 
 private:
@@ -85,11 +83,23 @@ private:
         std::abort();
     }
 
+    /// As State does, but for what needs a GPU.
+    static void finishFrame(Ulvo::State& state) {
+        state.submitFrame();
+        check(state);
+        uint32_t loadCursor = 0, tileCursor = 0;
+        for (Ulvo::FramebufferPair& pair : state.drawData().framebufferPairs)
+            state.resolvePairTextures(pair, loadCursor, tileCursor);
+        ++state.frameCounter;
+        state.startRecording(state.drawData());
+        state.resourceMaps.beginFrame();
+        state.resourceMaps.resetFrameStatistics();
+    }
+
     /// What the GPU relies on: every index leads to something.
     static void check(Ulvo::State& state) {
         using namespace Ulvo;
         const WorkloadDrawData& data = state.drawData();
-        for (const LoadOperation& operation : data.loadOperations) state.rdp.replayLoad(operation);
 
         const auto isBelow = [](const auto& indices, size_t size) {
             return std::ranges::all_of(indices, [size](size_t index) { return index < size; });

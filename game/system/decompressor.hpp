@@ -1,0 +1,41 @@
+/// Unpacks the game's packed blocks: a stream of bits with plain bytes and references to what came out before.
+///
+///     const Local<Decompressor> state;
+///     decompress_init(state, packed, place);
+///     decompress_run(state);
+///     const u32 size = state->destination.value().address - place.address;
+#pragma once
+
+#include "guest/routine.hpp"
+
+namespace game {
+using namespace guest;
+
+union Decompressor {
+    u8 bytes[16];
+    Field<0x0, Ptr<u8>> source;
+    Field<0x4, Ptr<u8>> destination;
+    Field<0x8, u8> next_bit; // in the byte; the first one fetches a new byte
+    Field<0xC, u32> current_byte;
+};
+static_assert(fits(&Decompressor::source, &Decompressor::destination, &Decompressor::next_bit,
+                   &Decompressor::current_byte));
+
+u8 decompress_init(Ptr<Decompressor> state, Ptr<u8> source, Ptr<u8> destination);
+GUEST_ROUTINE(0x80071E90, decompress_init);
+/// Ends with the stream, or where it would leave the console's memory.
+s32 decompress_run(Ptr<Decompressor> state);
+GUEST_ROUTINE(0x80071FE0, decompress_run);
+
+u32 decompress_read_bit(Ptr<Decompressor> state);
+GUEST_ROUTINE(0x80071EA8, decompress_read_bit);
+u32 decompress_read_bits(Ptr<Decompressor> state, u32 count);
+GUEST_ROUTINE(0x80071F0C, decompress_read_bits);
+u8 decompress_fetch_byte(Ptr<Decompressor> state);
+GUEST_ROUTINE(0x80071FAC, decompress_fetch_byte);
+Ptr<u8> decompress_put_byte(u8 byte, Ptr<Decompressor> state);
+GUEST_ROUTINE(0x80071FC0, decompress_put_byte);
+
+inline constexpr GlobalArray<0x801C7060, u8, 0x4000> decompress_window; // the last bytes that came out
+
+} // namespace game

@@ -1,0 +1,107 @@
+/// The renderer with a console's memory but without a window: runs display lists and gives the picture.
+#pragma once
+
+#include "renderer/app/application.hpp"
+#include "renderer/gpu/vulkan/vulkan_interface.hpp"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+/// Pixels of four bytes: red, green, blue, 255.
+struct Picture {
+    uint32_t width = 0, height = 0;
+    std::vector<uint8_t> pixels;
+
+    std::array<uint8_t, 3> at(uint32_t x, uint32_t y) const {
+        const uint8_t* pixel = &pixels[(y * width + x) * 4];
+        return {pixel[0], pixel[1], pixel[2]};
+    }
+};
+
+class OffscreenScreen {
+public:
+    /// The microcode lies anywhere; nobody reads more than the first bytes of it.
+    static constexpr uint32_t program = 0x700, data = 0x740, microcodeSize = 64;
+
+    /// Pictures have the given size. Settings can be changed before start().
+    explicit OffscreenScreen(uint8_t* consoleMemory, uint32_t width = 320, uint32_t height = 240)
+        : memory(consoleMemory), application(bindings(), {.offscreenSize = Ulvo::uint2{width, height}}) {
+        setenv("KESTRUN_GPU_VALIDATION", "1", false); // unless the test knows better
+        Ulvo::vulkanValidationHandler = [](const char* message) { ADD_FAILURE() << message; };
+        application.userConfig.resolution = Ulvo::ResolutionMode::Original;
+        application.userConfig.idleWorkActive = false;
+    }
+    ~OffscreenScreen() { application.end(); }
+
+    void start(Ulvo::GBIFamily family = Ulvo::GBIFamily::F3DEX2) {
+        ASSERT_EQ(application.setup(), Ulvo::SetupResult::Success);
+        for (uint32_t i = 0; i < 2 * microcodeSize; ++i) memory[program + i] = uint8_t(i * 7 + 1);
+        application.addMicrocode({"Test", family, {}}, {memory + program, microcodeSize},
+                                 {memory + data, microcodeSize});
+    }
+
+    /// Runs a graphics task. A list ends its frame with a full sync.
+    void run(uint32_t displayList) {
+        application.loadMicrocode(program, data);
+        application.processDisplayLists(memory, displayList & 0x3FFFFFF, 0, true);
+    }
+
+    /// What the player sees when the console shows an image of 320 by 240 pixels with 16 or 32 bits.
+    Picture show(uint32_t image, uint32_t bits = 16) {
+        constexpr uint32_t width = 320, antialiased = 0x3200;
+        const uint32_t bytes = bits / 8;
+        vi = {.status = antialiased | (bits == 16 ? 2u : 3u),
+              .origin = (image & 0xFFFFFF) + width * bytes, // the console points a line further
+              .width = width,
+              .vSync = 525,
+              .hStart = 0x006C02EC,
+              .vStart = 0x002501FF,
+              .xScale = 0x200,
+              .yScale = 0x400};
+        application.updateScreen();
+        application.waitForQueues();
+        Ulvo::RenderPicture shown = application.readPicture();
+        for (size_t i = 0; i < shown.pixels.size(); i += 4) std::swap(shown.pixels[i], shown.pixels[i + 2]);
+        return {shown.width, shown.height, std::move(shown.pixels)};
+    }
+
+    /// A pixel of a 16-bit image in console memory.
+    uint16_t pixel(uint32_t image, uint32_t x, uint32_t y, uint32_t width = 320) const {
+        uint16_t value;
+        std::memcpy(&value, memory + ((image + (y * width + x) * 2) ^ 2), sizeof value);
+        return value;
+    }
+
+    uint8_t* const memory;
+    Ulvo::VideoInterface vi;
+    uint32_t interrupts = 0;
+    Ulvo::Application application;
+
+private:
+    Ulvo::ConsoleBindings bindings() {
+        Ulvo::ConsoleBindings core{};
+        core.rdram = memory;
+        core.miIntrReg = &interrupts;
+        core.viStatusReg = &vi.status;
+        core.viOriginReg = &vi.origin;
+        core.viWidthReg = &vi.width;
+        core.viIntrReg = &vi.intr;
+        core.viCurrentReg = &vi.current;
+        core.viBurstReg = &vi.burst;
+        core.viVSyncReg = &vi.vSync;
+        core.viHSyncReg = &vi.hSync;
+        core.viLeapReg = &vi.leap;
+        core.viHStartReg = &vi.hStart;
+        core.viVStartReg = &vi.vStart;
+        core.viVBurstReg = &vi.vBurst;
+        core.viXScaleReg = &vi.xScale;
+        core.viYScaleReg = &vi.yScale;
+        core.checkInterrupts = [] {};
+        return core;
+    }
+};
