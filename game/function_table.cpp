@@ -59,6 +59,27 @@ namespace game {
     MODULE(sound_request)                                                                                              \
     MODULE(output_filter)                                                                                              \
     MODULE(music_track)                                                                                                \
+    MODULE(archive)                                                                                                    \
+    MODULE(clock)                                                                                                      \
+    MODULE(decompressor)                                                                                               \
+    MODULE(sprite)                                                                                                     \
+    MODULE(rectangle)                                                                                                  \
+    MODULE(overlay)                                                                                                    \
+    MODULE(screen_fade)                                                                                                \
+    MODULE(text)                                                                                                       \
+    MODULE(font)                                                                                                       \
+    MODULE(message_window)                                                                                             \
+    MODULE(game_flag)                                                                                                  \
+    MODULE(option)                                                                                                     \
+    MODULE(progress)                                                                                                   \
+    MODULE(stage)                                                                                                      \
+    MODULE(stage_step)                                                                                                 \
+    MODULE(pad_reading)                                                                                                \
+    MODULE(match_setting)                                                                                              \
+    MODULE(front_end)                                                                                                  \
+    MODULE(front_end_drawing)                                                                                          \
+    MODULE(main_menu)                                                                                                  \
+    MODULE(dialog)                                                                                                     \
     MODULE(pending)
 
 #define MODULE(name) extern const std::span<const guest::RoutineEntry> name##_routines;

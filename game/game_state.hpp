@@ -9,11 +9,31 @@ using namespace guest;
 /// Which objects take part now: the low byte is matched against an object's update bits, the high byte against its
 /// drawing bits.
 inline constexpr Global<0x8016A41C, u16> game_mode_bits;
-enum DrawnMode : u16 { mode_play = 0x0100, mode_screen = 0x0200, mode_title = 0x0400, mode_event = 0x0800 };
+enum ModeBit : u16 {
+    play_is_updated = 0x0001,
+    screen_is_updated = 0x0002,
+    title_is_updated = 0x0004,
+    event_is_updated = 0x0008,
+    objects_stand_still = 0x0010,
+    dialog_is_updated = 0x0020,
+
+    mode_play = 0x0100,
+    mode_screen = 0x0200,
+    mode_title = 0x0400,
+    mode_event = 0x0800,
+};
 
 /// Each player has a view of his own.
 inline constexpr Global<0x8016A40E, u8> player_mode_bits;
-enum PlayerMode : u8 { one_player = 1, two_players = 2 };
+enum PlayerMode : u8 {
+    one_player = 0x01,
+    two_players = 0x02,
+    // Kinds of game for one player.
+    gauntlet_mode = 0x10,
+    one_hit_mode = 0x20,
+    arsenal_mode = 0x40,
+};
+inline constexpr Global<0x8016A4EE, u8> player_count;
 inline constexpr Global<0x8016A40F, u8> view_index; // of the view that is being drawn
 
 /// The areas that a player is in, as indices; none is -1.

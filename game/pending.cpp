@@ -1,22 +1,22 @@
 #include "game/pending.hpp"
 
 #include "game/boot/boot.hpp"
+#include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
 #include "game/math/trigonometry.hpp"
-#include "game/objects/object_pool.hpp"
+#include "game/sound/driver/playing.hpp"
 #include "game/sound/music_tracks.hpp"
-#include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"
+#include "game/stage/stage_steps.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/arc_tangent.hpp"
-#include "game/system/controllers.hpp"
-#include "game/system/graphics_tasks.hpp"
-#include "game/system/waits.hpp"
+#include "game/system/pad_input.hpp"
+#include "game/two_d/fade.hpp"
+#include "game/two_d/overlay.hpp"
+#include "game/two_d/text.hpp"
 
 namespace game {
-
-void device_requests_switch(u32) {}
 
 bool kind_table_apply(u8, u8) { return false; }
 void character_slot_fade_step_8009E0A4(s32) {}
@@ -32,118 +32,98 @@ void ai_apply_option_bits(Ptr<CharacterRecord>, u32) {}
 s16 area_fog_set(s16 area) { return area; }
 void object_lights_set(Ptr<ModelRecord>) {}
 
-void front_end_request_reload_state(u8 state) {
-    front_end->state = state;
-    game_mode_request = enter_stage;
-}
-static void choose_map(u8 map) {
-    current_map = map;
-    stage_data_index = stage_data_indices[map];
-}
-void set_current_stage(u8 stage) {
-    stage_progress->stage = stage;
-    choose_map(first_maps[stage]);
-}
+void event_system_init() {}
+bool sequence_state_reset() { return true; }
 
-void reset_stage_progress() {
-    fill_memory(event_progress.address, 0, sizeof(EventProgress));
-    fill_memory(stage_progress.address, 0, sizeof(StageProgress));
-}
-void restore_checkpoint_state() {
-    copy(event_progress, saved_event_progress);
-    copy(stage_progress, saved_stage_progress);
-    choose_map(event_progress->map);
-}
+// --- stages ----------------------------------------------------------------------------------------------------------
 
-// --- the title and stages: nothing but what moves and is drawn by itself ---------------------------------------------
+void stage_load() {}
 
-void game_state_init() {
-    player_mode_bits = one_player;
-    current_track = pending_track = no_track;
-}
-
-bool hold_screen_updates() {
-    drawing_enabled = true;
-    return true;
-}
-bool release_screen_updates() {
-    wait_while_guest_flag();
-    drawing_enabled = false;
-    return true;
-}
-
-void controller_step() {
-    for (u32 pad = 0; pad < pad_input.count; ++pad) {
-        pad_read(pad_input + s32(pad), s32(pad));
-        input_pressed[pad] = pad_input[pad].pressed;
-    }
-}
-
-static void set_mode(u16 mode) {
-    game_mode_bits = mode;
-    player_mode_bits = one_player;
-    for (u32 view = 0; view < 2; ++view) {
-        player_eye.set(view, {0, 50, 200});
-        player_target.set(view, {0, 0, 0});
-    }
-    controller_step();
-    object_run_updates();
-}
-
-static void start_music(u8 track) {
-    if (current_track == track) return;
-    sound_play_song(track, 127, 64, 0);
-    current_track = track;
-}
-
-void stage_reset_and_load() {
-    start_music(0);
+/// An empty stage. Scenes that only show something are over at once; the player leaves with START.
+void stage_setup() {
+    hooks.levels_on_spawn();
     object_pool_init();
-    set_mode(0x0404);
-}
-void stage_start() {
-    start_music(10);
+    spawn_overlay_object();
+    game_mode_bits = mode_play | play_is_updated;
+    view_defaults_reset();
+
     copy(saved_event_progress, event_progress);
     copy(saved_stage_progress, stage_progress);
     hooks.levels_apply_pending_checkpoint();
-    hooks.levels_on_spawn();
-    map_change_pending = false;
-    set_mode(0x0101);
+    map_starts_anew = map_change_pending = restarting = false;
+
+    const bool is_title_scene = current_map == title_scene_map(front_end->title_scene);
+    stage_run_flags = demo_counter != 0 || is_title_scene ? stage_is_left : stage_runs;
+    if (stage_run_flags == stage_runs) screen_fade_start(fade_to_picture);
 }
 
-static void step(u32 tasks_in_flight) {
-    if (tasks_in_flight < 2) render_frame_task();
-    controller_step();
-    object_run_updates();
+void versus_match_setup() {}
+void flow_settings_restore() {}
+void flow_reset_counters() {}
+s32 character_kind_value(s32) { return 0; }
+
+// --- screens and menus -----------------------------------------------------------------------------------------------
+
+bool spawn_overlay_object() {
+    const Ptr<ObjectSlot> object = object_alloc(3, 4, 512);
+    if (!object) return false;
+    object->mark = 128;
+    object->record.as<s16>()[5] = 4;
+    object->update = callback<overlay_2d_update>;
+    object->draw = callback<overlay_2d_draw>;
+    object->enable_bits = 0x0F2F;
+    object->drawable = true;
+    overlay_sprite_hide();
+    return true;
 }
 
-void title_frame_step(u32 tasks_in_flight) {
-    hooks.levels_on_mode_update(false);
-    if (reset_state.has(reset_pressed)) game_mode_request = reset_game;
-    else step(tasks_in_flight);
+void overlay_2d_update(Ptr<ObjectSlot>) {
+    // The scripts of the title's scene would ask for its tune.
+    if (front_end->state == FrontEndState::title && pending_track == no_track) music_track_request(title_track);
+    constexpr u32 music = 2;
+    if (pending_track != no_track && snd_count_playing(music) == 0)
+        music_track_start(pending_track, pending_track_level);
+
+    const bool in_play = game_mode_bits.has(play_is_updated);
+    if (in_play) ++frame_counter;
+    if (in_play && input_pressed[0] & pad_start) stage_run_flags = stage_is_left;
+    text_records_update_all();
+    if (drawing_enabled) screen_fade_update();
 }
 
-void stage_frame_step(u32 tasks_in_flight) {
-    hooks.levels_on_mode_update(true);
-    if (reset_state.has(reset_pressed)) {
-        game_mode_request = reset_game;
-        return;
-    }
-    logic_phase ^= 1;
-    if (logic_phase != 0) return;
-    step(tasks_in_flight);
-    if (tasks_in_flight == 0 && map_change_pending) {
-        set_frame_routine(null);
-        choose_map(u8(next_map));
-        game_mode_request = enter_stage;
-    }
+void overlay_2d_draw(Ptr<ObjectSlot>) {
+    gfx_begin_2d(main_gfx_pointer);
+    text_records_draw_all(main_gfx_pointer);
+    overlay_sprite_draw(main_gfx_pointer);
+    screen_fade_draw();
+    gfx_end_2d(main_gfx_pointer);
 }
+
+bool spawn_main_screen_object() { return true; }
+bool spawn_scene_view() { return true; }
+void start_screen_transition(s32, s32) {}
+
+void text_page_show_centered(u32, s32, u8, u8, s32) {}
+void text_page_record_remove() {}
+Ptr<MenuRecord> menu_open(s32, Ptr<ObjectSlot>, Ptr<MenuRecord> record, s32, s32, s32) { return record; }
+
+// --- controller paks: as if there were none --------------------------------------------------------------------------
+
+bool pak_probe_channel(u32) { return false; }
+bool pak_read_slots(u32) { return false; }
+bool pak_verify_options_block(u32) { return false; }
+bool pak_repair_channel(u32) { return false; }
+bool pak_report_next_problem() { return false; }
+void pak_startup_check() { front_end_enter_state(FrontEndState::main_menu); }
+bool note_manager_open() { return false; }
+void note_manager_step() {}
 
 extern const std::span<const RoutineEntry> pending_routines{
-    routines<device_requests_switch, distance_3d, atan2_f32, area_fog_set, object_lights_set,
-             front_end_request_reload_state, set_current_stage, game_state_init, stage_reset_and_load, title_frame_step,
-             stage_start, stage_frame_step, controller_step, reset_stage_progress, restore_checkpoint_state,
-             ai_apply_option_bits, kind_table_apply, character_slot_fade_step_8009E0A4, hold_screen_updates,
-             release_screen_updates>};
+    routines<distance_3d, atan2_f32, area_fog_set, object_lights_set, ai_apply_option_bits, kind_table_apply,
+             character_slot_fade_step_8009E0A4, event_system_init, sequence_state_reset, stage_load, stage_setup,
+             versus_match_setup, flow_settings_restore, flow_reset_counters, character_kind_value, spawn_overlay_object,
+             overlay_2d_update, overlay_2d_draw, spawn_main_screen_object, spawn_scene_view, start_screen_transition,
+             text_page_show_centered, text_page_record_remove, menu_open, pak_probe_channel, pak_read_slots,
+             pak_verify_options_block, pak_repair_channel, pak_report_next_problem, pak_startup_check>};
 
 } // namespace game

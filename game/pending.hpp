@@ -3,6 +3,7 @@
 #pragma once
 
 #include "game/math/vector.hpp"
+#include "game/objects/object_pool.hpp"
 #include "guest/routine.hpp"
 
 namespace game {
@@ -10,11 +11,12 @@ using namespace guest;
 
 union ModelRecord;
 
-/// Lets the controllers rumble, or not.
-void device_requests_switch(u32 on);
-GUEST_ROUTINE(0x800936A8, device_requests_switch);
-
 // --- events ----------------------------------------------------------------------------------------------------------
+
+void event_system_init();
+GUEST_ROUTINE(0x8009C6D8, event_system_init);
+bool sequence_state_reset();
+GUEST_ROUTINE(0x8009E100, sequence_state_reset);
 
 /// Tells events that wait for something of this kind that it has happened. False when none did.
 bool kind_table_apply(u8 kind, u8 id);
@@ -34,8 +36,14 @@ GUEST_ROUTINE(0x8003F8D8, atan2_f32);
 // --- characters and cameras ------------------------------------------------------------------------------------------
 
 union CharacterRecord {
+    enum State : s16 { standing = 0, moving = 1, aiming_starts = 2 };
+    enum : u32 { may_not_aim = 0x40000, reloads = 0x4000 }; // in flags, and in more_flags
     u8 bytes[6528];
     Inner<0x0000, Vector> position;
+    Field<0x00F4, u32> flags;
+    Field<0x00F8, u32> more_flags;
+    Field<0x16EC, s16> state;
+    Field<0x16F0, u8> phase; // of the state
     Field<0x176B, s8> health;
     Field<0x1958, u16> options;  // how it behaves while it is on its own
     Array<0x195A, u8, 5> orders; // what it does first, its posture, its route and the like
@@ -75,55 +83,85 @@ GUEST_ROUTINE(0x8003E614, area_fog_set);
 void object_lights_set(Ptr<ModelRecord> record);
 GUEST_ROUTINE(0x80063510, object_lights_set);
 
-// --- front end and stages --------------------------------------------------------------------------------------------
+// --- stages ----------------------------------------------------------------------------------------------------------
 
-union FrontEnd {
-    u8 bytes[20];
-    Field<0x00, u8> state;
-    Field<0x04, u32> counter; // frames in this state
-    Field<0x08, u32> delay;   // frames before the state does anything
-    Field<0x10, u8> title;
+void stage_load();
+GUEST_ROUTINE(0x8004C438, stage_load);
+void stage_setup();
+GUEST_ROUTINE(0x8004BD7C, stage_setup);
+
+void versus_match_setup();
+GUEST_ROUTINE(0x800B466C, versus_match_setup);
+void flow_settings_restore(); // after a match
+GUEST_ROUTINE(0x800B4434, flow_settings_restore);
+void flow_reset_counters();
+GUEST_ROUTINE(0x800B42D0, flow_reset_counters);
+
+s32 character_kind_value(s32 player);
+GUEST_ROUTINE(0x800AD8F0, character_kind_value);
+
+// --- screens and menus -----------------------------------------------------------------------------------------------
+
+/// What lies over the whole picture: texts and the fade. It also starts music that was asked for.
+bool spawn_overlay_object();
+GUEST_ROUTINE(0x80094728, spawn_overlay_object);
+void overlay_2d_update(Ptr<ObjectSlot> object);
+GUEST_ROUTINE(0x800944E0, overlay_2d_update);
+void overlay_2d_draw(Ptr<ObjectSlot> object);
+GUEST_ROUTINE(0x800943AC, overlay_2d_draw);
+
+bool spawn_main_screen_object();
+GUEST_ROUTINE(0x800808E8, spawn_main_screen_object);
+bool spawn_scene_view();
+GUEST_ROUTINE(0x8008131C, spawn_scene_view);
+/// Gives control to another screen.
+void start_screen_transition(s32 kind, s32 screen);
+GUEST_ROUTINE(0x8007F708, start_screen_transition);
+
+void text_page_show_centered(u32 unused, s32 y, u8 text_entry, u8 page, s32 line_height);
+GUEST_ROUTINE(0x8009A2FC, text_page_show_centered);
+void text_page_record_remove();
+GUEST_ROUTINE(0x8009A4E0, text_page_record_remove);
+
+union MenuRecord;
+/// -1 is the middle. Returns where the next menu's record can lie.
+Ptr<MenuRecord> menu_open(s32 menu, Ptr<ObjectSlot> host, Ptr<MenuRecord> record, s32 x, s32 y, s32 parameter);
+GUEST_ROUTINE(0x800DB8F0, menu_open);
+
+// --- controller paks -------------------------------------------------------------------------------------------------
+
+inline constexpr u8 no_pak = 255;
+inline constexpr Global<0x8010DD31, u8> save_pak;              // that has the game's file
+inline constexpr GlobalArray<0x801BFBE0, u32, 4> pak_statuses; // as the last look found them
+inline constexpr Global<0x8010D614, s32> problem_pak;          // to be looked at next
+inline constexpr Global<0x8010DCF4, s32> shown_notes;          // the pak whose files are listed
+
+union SaveSlot {
+    u8 bytes[160];
+    Field<0x6E, u8> player_mode;
+    Field<0x74, u32> frames; // of play; 0 in a free slot
 };
-inline constexpr Global<0x8010DBE8, FrontEnd> front_end;
+inline constexpr s32 save_slot_count = 10;
+inline constexpr Global<0x8010DD10, Ptr<SaveSlot>> save_slots;
 
-/// Fades to black and goes on in the given state with everything loaded anew.
-void front_end_request_reload_state(u8 state);
-GUEST_ROUTINE(0x8008F29C, front_end_request_reload_state);
+bool pak_probe_channel(u32 pak);
+GUEST_ROUTINE(0x80092140, pak_probe_channel);
+bool pak_read_slots(u32 pak);
+GUEST_ROUTINE(0x80092680, pak_read_slots);
+bool pak_verify_options_block(u32 pak);
+GUEST_ROUTINE(0x80093098, pak_verify_options_block);
+bool pak_repair_channel(u32 pak);
+GUEST_ROUTINE(0x800932CC, pak_repair_channel);
 
-/// Chooses the stage and its first map. Nothing is loaded yet.
-void set_current_stage(u8 stage);
-GUEST_ROUTINE(0x8008EEAC, set_current_stage);
+/// Opens a dialog about the next pak that doesn't work, if there is one.
+bool pak_report_next_problem();
+GUEST_ROUTINE(0x80090394, pak_report_next_problem);
+/// Looks for the game's file or room for it, and says so in a dialog.
+void pak_startup_check();
+GUEST_ROUTINE(0x80090144, pak_startup_check);
 
-void game_state_init();
-GUEST_ROUTINE(0x8004D938, game_state_init);
-
-// What the main loop does for the title and for a stage: prepares it, and has its step called on each retrace.
-void stage_reset_and_load();
-GUEST_ROUTINE(0x80073480, stage_reset_and_load);
-void title_frame_step(u32 tasks_in_flight);
-GUEST_ROUTINE(0x80073600, title_frame_step);
-void stage_start();
-GUEST_ROUTINE(0x8004B930, stage_start);
-void stage_frame_step(u32 tasks_in_flight);
-GUEST_ROUTINE(0x8004BA40, stage_frame_step);
-inline constexpr Global<0x80105204, s32> logic_phase; // stages go on with every second retrace
-
-// Frames are drawn while this holds. Its end waits until no task draws any more.
-inline constexpr Global<0x80105201, u8> drawing_enabled;
-bool hold_screen_updates();
-GUEST_ROUTINE(0x8004DAAC, hold_screen_updates);
-bool release_screen_updates();
-GUEST_ROUTINE(0x8004DAC0, release_screen_updates);
-
-/// Reads the pads.
-void controller_step();
-GUEST_ROUTINE(0x8004CE94, controller_step);
-
-/// Forgets all progress, as for a new game.
-void reset_stage_progress();
-GUEST_ROUTINE(0x8008EF28, reset_stage_progress);
-/// Goes back to what was saved at the last checkpoint.
-void restore_checkpoint_state();
-GUEST_ROUTINE(0x8009C998, restore_checkpoint_state);
+// The list of all files on a pak. False when there is none to show.
+bool note_manager_open();
+void note_manager_step();
 
 } // namespace game

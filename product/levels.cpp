@@ -2,6 +2,7 @@
 
 #include "game/boot/boot.hpp"
 #include "game/events/event_archive.hpp"
+#include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
 #include "game/pending.hpp"
 #include "game/stage/progress.hpp"
@@ -18,8 +19,6 @@
 namespace kestrun {
 
 using namespace game;
-
-constexpr u16 play_is_updated = 0x0001; // in the game's mode
 
 struct Request {
     s32 stage, checkpoint;
@@ -120,16 +119,15 @@ static void enter_map(bool gameplay) {
         entrance = 0;
         map_change_pending = true;
     } else {
-        constexpr u8 second_title = 8, stage_start = 9;
-        front_end->title = second_title;
-        front_end_request_reload_state(stage_start);
+        front_end->title_scene = FrontEndState::second_title_scene;
+        front_end_request_reload_state(FrontEndState::title_begins);
     }
 }
 
 static void enter_saved_stage(bool gameplay) {
     demo_counter = 0;
-    reset_stage_progress();
-    restore_checkpoint_state();
+    new_game_reset();
+    checkpoint_state_restore();
     spawn_pending = true;
     enter_map(gameplay);
 }
@@ -137,7 +135,7 @@ static void enter_saved_stage(bool gameplay) {
 static void start_stage(bool gameplay, s32 stage) {
     demo_counter = 0;
     const u8 difficulty = stage_progress->difficulty;
-    reset_stage_progress();
+    new_game_reset();
     stage_progress->difficulty = difficulty;
     stage_progress->health = 100;
     set_current_stage(u8(stage));

@@ -30,7 +30,6 @@ struct Graphics { // the graphics thread's own
 struct EventThreads {
     BlockingQueue<std::function<void(Graphics&)>> graphics_actions;
     BlockingQueue<std::optional<OSTask>> tasks; // an empty one ends the thread
-    moodycamel::LightweightSemaphore graphics_task_taken;
     std::thread graphics_thread, task_thread, vi_thread;
 };
 EventThreads& events = *new EventThreads; // never destroyed: the threads may still run when the process ends
@@ -77,9 +76,7 @@ void set_graphics_config(const GraphicsConfig& config) {
 
 static void draw(Graphics& graphics, const OSTask& task) {
     graphics.renderer->send_display_list(task);
-    events.graphics_task_taken.signal();
-    post_sp_event();
-    post_dp_event();
+    post_dp_event(); // which the game waits for before it reuses the list
 }
 
 static void update_screen(Graphics& graphics, const ViRegisters& registers) {
@@ -130,7 +127,7 @@ void submit_rsp_task(Ptr<OSTask> task) {
 
     if (quitting()) throw thread_terminated();
     events.graphics_actions.push([task = *task](Graphics& graphics) { draw(graphics, task); });
-    events.graphics_task_taken.wait();
+    post_sp_event(); // the signal processor is free for sound, however long the renderer takes
 }
 
 // --- video interface -------------------------------------------------------------------------------------------------
@@ -211,7 +208,6 @@ void init_events(renderer::WindowHandle window) {
 void join_event_threads() {
     events.graphics_actions.push([](Graphics&) {}); // wakes the thread, so that it sees the quit flag
     events.graphics_thread.join();
-    events.graphics_task_taken.signal(); // a guest thread may wait for a task that is not drawn any more
     events.vi_thread.join();
     events.tasks.push({});
     events.task_thread.join();

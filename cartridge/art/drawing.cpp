@@ -48,9 +48,7 @@ Shape moved(Shape shape, Point by, float scale, float turn) {
     return shape;
 }
 
-void add(Shape& shape, Shape more) {
-    std::move(more.begin(), more.end(), std::back_inserter(shape));
-}
+void add(Shape& shape, Shape more) { std::move(more.begin(), more.end(), std::back_inserter(shape)); }
 
 // --- pictures --------------------------------------------------------------------------------------------------------
 
@@ -66,16 +64,17 @@ static void add_edge(Mask& area, Point from, Point to, float sign) {
         const float top = std::max(float(y), from.y), bottom = std::min(float(y + 1), to.y);
         if (top >= bottom) continue;
         const auto x_at = [&](float row) {
-            return std::clamp(from.x + (row - from.y) * slope, 0.0f, float(area.width - 1));
+            return std::clamp(from.x + (row - from.y) * slope, 0.0f, float(area.width));
         };
         const auto [left, right] = std::minmax({x_at(top), x_at(bottom)});
         const float height = sign * (bottom - top);
         float covered = 0;
-        for (int x = int(left); x <= int(right); ++x) {
+        for (int x = int(left); x <= std::min(int(right), area.width - 1); ++x) {
             // The share of the edge that lies left of the texel's right side, and how far from it on average.
             const float in = std::max(left, float(x)), out = std::min(right, float(x + 1));
             const float share = right > left ? (out - in) / (right - left) : 1;
-            const float now = (right > left ? (in - left) / (right - left) : 0) + share * (float(x + 1) - (in + out) / 2);
+            const float now =
+                (right > left ? (in - left) / (right - left) : 0) + share * (float(x + 1) - (in + out) / 2);
             area.at(x, y) += height * (now - covered);
             covered = now;
         }
@@ -138,6 +137,30 @@ Mask blurred(const Mask& mask, float radius) {
         pass(mask.height, mask.width, size_t(mask.width), 1);
         pass(mask.width, mask.height, 1, size_t(mask.width));
     }
+    return result;
+}
+
+Mask carved(const Mask& mask, float depth) {
+    const int reach = int(std::ceil(depth * mask.scale));
+    Mask result = mask;
+    for (int y = 0; y < mask.height; ++y)
+        for (int x = 0; x < mask.width; ++x) {
+            float nearest = mask.at(x, y) < 0.5f ? 0 : float(reach);
+            for (int j = std::max(0, y - reach); nearest > 0 && j <= std::min(mask.height - 1, y + reach); ++j)
+                for (int i = std::max(0, x - reach); i <= std::min(mask.width - 1, x + reach); ++i)
+                    if (mask.at(i, j) < 0.5f) nearest = std::min(nearest, std::hypot(float(i - x), float(j - y)));
+            result.at(x, y) = nearest / mask.scale;
+        }
+    return result;
+}
+
+Picture reduced(const Picture& picture, int times) {
+    Picture result(float(picture.width / times) / (picture.scale / float(times)),
+                   float(picture.height / times) / (picture.scale / float(times)), picture.scale / float(times));
+    for (int y = 0; y < result.height * times; ++y)
+        for (int x = 0; x < result.width * times; ++x)
+            result.at(x / times, y / times) =
+                result.at(x / times, y / times) + picture.at(x, y) * (1 / float(times * times));
     return result;
 }
 

@@ -1,5 +1,5 @@
-/// Pictures drawn by code: shapes with clean edges, filled with whatever colour a place is to have. Shapes and places are
-/// in the game's pixels; a picture may have several texels for each of them.
+/// Pictures drawn by code: shapes with clean edges, filled with whatever colour a place is to have. Shapes and places
+/// are in the game's pixels; a picture may have several texels for each of them.
 #pragma once
 
 #include <functional>
@@ -9,15 +9,15 @@ namespace cartridge::art {
 
 struct Point {
     float x, y;
-    Point operator+(Point p) const { return {x + p.x, y + p.y}; }
-    Point operator-(Point p) const { return {x - p.x, y - p.y}; }
-    Point operator*(float f) const { return {x * f, y * f}; }
+    constexpr Point operator+(Point p) const { return {x + p.x, y + p.y}; }
+    constexpr Point operator-(Point p) const { return {x - p.x, y - p.y}; }
+    constexpr Point operator*(float f) const { return {x * f, y * f}; }
 };
 
 struct Colour {
     float red, green, blue;
-    Colour operator+(Colour c) const { return {red + c.red, green + c.green, blue + c.blue}; }
-    Colour operator*(float f) const { return {red * f, green * f, blue * f}; }
+    constexpr Colour operator+(Colour c) const { return {red + c.red, green + c.green, blue + c.blue}; }
+    constexpr Colour operator*(float f) const { return {red * f, green * f, blue * f}; }
 };
 constexpr Colour rgb(unsigned hex) {
     return {float(hex >> 16 & 255) / 255, float(hex >> 8 & 255) / 255, float(hex & 255) / 255};
@@ -72,6 +72,10 @@ struct Picture {
 };
 
 Mask blurred(const Mask& mask, float radius);
+/// How deep it is where something has been cut out with slanting sides, in pixels.
+Mask carved(const Mask& mask, float depth);
+/// With so many times fewer texels across and down.
+Picture reduced(const Picture& picture, int times);
 
 // --- paints ----------------------------------------------------------------------------------------------------------
 

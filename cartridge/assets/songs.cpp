@@ -147,13 +147,13 @@ static const Song quiet{
     .tempo = 66,
     .parts =
         {
-            {marimba, "@mp r/4 c5/8 e g/2 | r/4 a4/8 c5 f/2 | r/4 d/8 f a/2 | r/4 g/8 f d/2 |"
+            {marimba, "@mf r/4 c5/8 e g/2 | r/4 a4/8 c5 f/2 | r/4 d/8 f a/2 | r/4 g/8 f d/2 |"
                       "r/4 c/8 e a/2 | r/4 f/8 e c/2 | r/4 bb4/8 d5 f/2 | r/4 g4/8 bb c5/4 e |"
                       "r d/8 f a/2 | r/4 g/8 e c/2 | r/4 a4/8 bb d5/2 | r/4 f/8 d g4/2 |"},
 
             {solo_flute, "(r/1 |)*4"
-                         "@p e5/2. g/4 | f/2 e/4 c | d/2. f/4 | @< g/1 |"
-                         "@mp a/2. f/4 | @> e/2 c | bb4 d5 | @p c/2. r/4 |"},
+                         "@mp e5/2. g/4 | f/2 e/4 c | d/2. f/4 | @< g/1 |"
+                         "@mf a/2. f/4 | @> e/2 c | bb4 d5 | @mp c/2. r/4 |"},
 
             {{.name = "soft strings",
               .wave = pad,
@@ -161,11 +161,11 @@ static const Song quiet{
               .volume = 62,
               .reverb = 56,
               .voices = 8},
-             "@p a3+c4+e4+g4/1 | a3+c4+d4+f4 | a3+c4+d4+f4 | bb3+d4+f4+g4 |"
-             "@< g3+c4+e4+a4 | a3+c4+d4+f4 | bb3+d4+f4+g4 | @mf bb3+d4+f4+g4/2 bb3+c4+e4+g4 |"
-             "@> a3+c4+d4+f4/1 | g3+c4+e4+a4 | bb3+d4+f4+g4 | @p bb3+d4+f4+g4 |"},
+             "@mp a3+c4+e4+g4/1 | a3+c4+d4+f4 | a3+c4+d4+f4 | bb3+d4+f4+g4 |"
+             "@< g3+c4+e4+a4 | a3+c4+d4+f4 | bb3+d4+f4+g4 | @f bb3+d4+f4+g4/2 bb3+c4+e4+g4 |"
+             "@> a3+c4+d4+f4/1 | g3+c4+e4+a4 | bb3+d4+f4+g4 | @mp bb3+d4+f4+g4 |"},
 
-            {double_bass, "@p f2/2. c/4 | d/2. a1/4 | bb/2. f2/4 | c/2. g/4 |"
+            {double_bass, "@mp f2/2. c/4 | d/2. a1/4 | bb/2. f2/4 | c/2. g/4 |"
                           "a1/2. e2/4 | d/2. a1/4 | g/2. d2/4 | c/2 c |"
                           "bb1/2. f2/4 | a1/2. e2/4 | g1/2. d2/4 | c/2. c/4 |"},
         },

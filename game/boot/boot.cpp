@@ -1,13 +1,15 @@
 #include "game/boot/boot.hpp"
 
 #include "game/graphics/frame.hpp"
-#include "game/pending.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/output_filter.hpp"
 #include "game/sound/requests.hpp"
+#include "game/stage/match_settings.hpp"
+#include "game/stage/stage_steps.hpp"
 #include "game/system/bytes.hpp"
 #include "game/system/cartridge_reads.hpp"
 #include "game/system/graphics_tasks.hpp"
+#include "game/system/rumble.hpp"
 #include "game/system/serial_manager.hpp"
 #include "game/system/waits.hpp"
 

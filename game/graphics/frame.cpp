@@ -4,6 +4,7 @@
 #include "game/objects/object_pool.hpp"
 #include "game/pending.hpp"
 #include "game/system/graphics_tasks.hpp"
+#include "game/system/waits.hpp"
 #include "game/two_d/fade.hpp"
 
 namespace game {
@@ -64,6 +65,16 @@ void render_frame_task() {
     close_list();
     os_stub_800F3560();
     gfx_submit(overlay, bytes_since(overlay), line_microcode, ends_frame);
+}
+
+bool hold_screen_updates() {
+    drawing_enabled = true;
+    return true;
+}
+bool release_screen_updates() {
+    wait_while_guest_flag();
+    drawing_enabled = false;
+    return true;
 }
 
 // --- the beginning of a list -----------------------------------------------------------------------------------------
@@ -190,9 +201,9 @@ void update_view_direction(float angle, s16 light) {
 }
 
 extern const std::span<const RoutineEntry> frame_routines{
-    routines<render_frame_task, view_render, view_setup_camera, store_view_point, store_view_point_player_relative,
-             check_entry_flag88, update_view_direction, gfx_emit_frame_clear, gfx_emit_segments, gfx_emit_frame_head,
-             gfx_emit_frame_head_alt, gfx_emit_view_head, gfx_emit_static_pair_a, gfx_emit_static_pair_b,
-             gfx_emit_static_pair_c, gfx_emit_static_pair_d>};
+    routines<render_frame_task, hold_screen_updates, release_screen_updates, view_render, view_setup_camera,
+             store_view_point, store_view_point_player_relative, check_entry_flag88, update_view_direction,
+             gfx_emit_frame_clear, gfx_emit_segments, gfx_emit_frame_head, gfx_emit_frame_head_alt, gfx_emit_view_head,
+             gfx_emit_static_pair_a, gfx_emit_static_pair_b, gfx_emit_static_pair_c, gfx_emit_static_pair_d>};
 
 } // namespace game

@@ -13,6 +13,14 @@ namespace game {
 void render_frame_task();
 GUEST_ROUTINE(0x80025F10, render_frame_task);
 
+/// Frames are built and drawn while this holds. Its end waits for those that are being drawn, so that what they show
+/// can change. Both return true.
+inline constexpr Global<0x80105201, u8> drawing_enabled;
+bool hold_screen_updates();
+GUEST_ROUTINE(0x8004DAAC, hold_screen_updates);
+bool release_screen_updates();
+GUEST_ROUTINE(0x8004DAC0, release_screen_updates);
+
 inline constexpr Global<0x8010EDE5, u8> skip_next_frame;
 enum : u8 { half_faded = 128 }; // when more than that is gone, the second list stays empty
 

@@ -1,14 +1,69 @@
 #include "game/sound/music_tracks.hpp"
 
+#include "game/front_end/options.hpp"
+#include "game/math/random.hpp"
+#include "game/pending.hpp"
 #include "game/sound/requests.hpp"
+#include "game/stage/stages.hpp"
 
 namespace game {
+
+// The stages' tracks, in the order of the stages, and what is played in their place when the player is hurt.
+enum StageTrack : u8 {
+    first_stages = 14,
+    second_stages = 13,
+    third_stages = 4,
+    fourth_stages = 10,
+    hurt = 16,
+    near_death = 15
+};
 
 void sound_request_20() {
     sound_song_stop(20);
     current_track = pending_track = no_track;
 }
 
-extern const std::span<const RoutineEntry> music_track_routines{routines<sound_request_20>};
+void music_track_request(u8 track) {
+    if (current_track != no_track && current_track != track) sound_request_20();
+    pending_track = track;
+    pending_track_level = options->music_level;
+}
+
+void music_track_start(u8 track, s32 level) {
+    if (track != no_track && track != current_track) {
+        sound_play_song(track, u8(level), 64, track_reverbs[track]);
+        sound_song_set_byte(track_reverbs[track]);
+    }
+    current_track = track;
+    music_track_set_level(level);
+}
+
+s32 music_track_set_level(s32 level) {
+    switch (current_track) {
+    case first_stages:
+    case second_stages:
+    case fourth_stages: level = 4 * level / 5; break;
+    case third_stages: level = 7 * level / 10; break;
+    }
+    sound_song_set_rate(u16(level));
+    return level;
+}
+
+void music_track_pick_for_stage() {
+    if (!stage_picks_music) return;
+    const u16 stage = u16(stage_data_index);
+    if (stage >= 22) return music_track_request(last_stage_tracks[random_u32() % last_stage_tracks.count]);
+    const s32 health = player_records[0] ? s32(player_records[0]->health) : 100;
+    music_track_request(health < 26   ? near_death
+                        : health < 51 ? hurt
+                        : stage < 3   ? first_stages
+                        : stage < 9   ? second_stages
+                        : stage < 17  ? third_stages
+                                      : fourth_stages);
+}
+
+extern const std::span<const RoutineEntry> music_track_routines{
+    routines<sound_request_20, music_track_request, music_track_pick_for_stage, music_track_start,
+             music_track_set_level>};
 
 } // namespace game

@@ -1,7 +1,7 @@
 /// How far the player has come. At each checkpoint the game copies all of it, to go on from there when he has died.
 #pragma once
 
-#include "guest/memory.hpp"
+#include "guest/routine.hpp"
 
 namespace game {
 using namespace guest;
@@ -9,25 +9,79 @@ using namespace guest;
 /// What the stages' scripts have done and counted.
 union EventProgress {
     u8 bytes[2204];
+    Array<0x084, u32, 4> flags;  // see game/events/game_flags.hpp
     Field<0x894, u8> checkpoint; // reached last; also the id of the markers where it lies
     Field<0x895, u8> map;        // of the checkpoint
+    Field<0x896, u8> parameter;  // 255 is none
 };
-static_assert(fits(&EventProgress::checkpoint, &EventProgress::map));
+static_assert(fits(&EventProgress::flags, &EventProgress::checkpoint, &EventProgress::map, &EventProgress::parameter));
+
+/// Where a map has its share of a table.
+union MapShare {
+    enum : s16 { free = -1 };
+    u8 bytes[6];
+    Field<0, s16> map;
+    Field<2, s16> first;
+    Field<4, s16> count;
+};
+static_assert(fits(&MapShare::map, &MapShare::first, &MapShare::count));
 
 union StageProgress {
+    /// Places in `items`.
+    enum Item : u8 {
+        shots_of_weapon_1 = 0,
+        shots_of_weapon_2 = 1,
+        rounds_won = 3,
+        shots_of_weapon_20 = 4,
+        shots_of_weapon_3 = 11,
+        large_magazine = 12,
+    };
+
     u8 bytes[4832];
     Field<0x0000, u8> difficulty;
     Field<0x0001, u8> stage;
-    Field<0x0002, u8> health;               // with which the player enters the next map
+    Field<0x0002, u8> health;    // with which the player enters the next map
+    Field<0x0003, u8> flags;     // see game/events/game_flags.hpp
+    Field<0x005C, u32> fields;   // the same
+    Array<0x0060, u8, 14> items; // that the player carries
+    Field<0x006E, u8> player_mode;
+    Field<0x0074, u32> frames; // of play, at the checkpoint
+    // What the last maps remember: the state of their props and characters.
+    Array<0x00A0, MapShare, 5> prop_shares;
+    Array<0x00BE, u8, 200> props;
+    Array<0x0186, MapShare, 5> character_shares;
+    Field<0x12D4, u32> healed;
+    Field<0x12D8, u32> deaths;
     Field<0x12DC, u8> starts_at_checkpoint; // not where the map begins
+    Field<0x12DD, u8> weapons_used;
 };
-static_assert(fits(&StageProgress::difficulty, &StageProgress::stage, &StageProgress::health,
-                   &StageProgress::starts_at_checkpoint));
+static_assert(fits(&StageProgress::difficulty, &StageProgress::stage, &StageProgress::health, &StageProgress::flags,
+                   &StageProgress::fields, &StageProgress::items, &StageProgress::player_mode, &StageProgress::frames,
+                   &StageProgress::prop_shares, &StageProgress::props, &StageProgress::character_shares,
+                   &StageProgress::healed, &StageProgress::deaths, &StageProgress::starts_at_checkpoint,
+                   &StageProgress::weapons_used));
 
 inline constexpr Global<0x80137990, EventProgress> event_progress;
 inline constexpr Global<0x80158760, StageProgress> stage_progress;
 
 inline constexpr Global<0x8011DAB0, EventProgress> saved_event_progress;
 inline constexpr Global<0x8011E350, StageProgress> saved_stage_progress;
+
+inline constexpr Global<0x80169E04, u32> frames_before_stage; // of play, when the last stage ended
+
+/// Forgets all progress, as for a new game.
+void new_game_reset();
+GUEST_ROUTINE(0x8008EF28, new_game_reset);
+/// Goes back to what was saved at the last checkpoint.
+void checkpoint_state_restore();
+GUEST_ROUTINE(0x8009C998, checkpoint_state_restore);
+
+// Parts of it.
+void progress_block_clear(); // what the scripts have done
+GUEST_ROUTINE(0x8009C770, progress_block_clear);
+void stage_progress_reset(); // what the player carries
+GUEST_ROUTINE(0x8004DA40, stage_progress_reset);
+void map_entry_tables_reset(); // what maps remember
+GUEST_ROUTINE(0x80073738, map_entry_tables_reset);
 
 } // namespace game

@@ -1,24 +1,35 @@
 /// The stages: each is a row of maps. And what is known of the map that the player is on.
 #pragma once
 
-#include "guest/memory.hpp"
+#include "game/math/vector.hpp"
+#include "guest/routine.hpp"
 
 namespace game {
 using namespace guest;
 
-inline constexpr u32 stage_count = 31, last_stage_end = 64; // the last stage's maps end before that one
+inline constexpr u32 stage_count = 31,
+                     last_stage_end = 64; // the last stage's maps end before that one
 
 inline constexpr GlobalArray<0x8010D5F4, u8, stage_count> first_maps; // of the stages
 inline constexpr GlobalArray<0x8010D5A0, u8, 84> stage_data_indices;  // of the maps: what they look like
 inline constexpr GlobalArray<0x80111EF0, Ptr<char>, 4> stage_names;   // several stages share one
 
 inline constexpr Global<0x8016A390, s16> stage_data_index;
+inline constexpr Global<0x8016A420, s16> stage_data_kind; // where the stage's data is kept
 inline constexpr Global<0x8016A4EA, s16> current_map;
+
+/// Chooses the stage and its first map. Nothing is loaded yet.
+void set_current_stage(u8 stage);
+GUEST_ROUTINE(0x8008EEAC, set_current_stage);
+/// Chooses a map of any stage.
+void set_current_map(u8 map);
 
 // The way to another map, or to the same one anew.
 inline constexpr Global<0x8016A418, s16> map_change_pending;
 inline constexpr Global<0x8016A41A, s16> next_map;
-inline constexpr Global<0x8016A41E, s16> entrance; // id of the marker where the player comes in
+inline constexpr Global<0x8016A41E, s16> entrance;       // id of the marker where the player comes in
+inline constexpr Global<0x8016A4BF, u8> restarting;      // from a checkpoint
+inline constexpr Global<0x8010DF34, u8> map_starts_anew; // so there is no checkpoint yet
 
 /// A place on the map that the game looks up by kind and id.
 union StageMarker {
@@ -30,6 +41,18 @@ static_assert(fits(&StageMarker::kind, &StageMarker::id));
 enum MarkerKind : u8 { spawn_marker, spawn_view_marker };
 
 inline constexpr GlobalArray<0x80144700, StageMarker, 67> stage_markers;
+
+// How much there is of what the map consists of.
+inline constexpr Global<0x8016A392, s16> node_count;
+inline constexpr Global<0x8016A394, s16> zone_count;
+inline constexpr Global<0x8016A396, s16> area_count;
 inline constexpr Global<0x8016A398, s16> marker_count;
+inline constexpr GlobalArray<0x8016A3AA, s16, 49> flagged_zones; // up to a -1
+
+// Where the players begin, taken from the markers.
+inline constexpr GlobalArray<0x8016A424, Vector, 4> player_starts;
+inline constexpr GlobalArray<0x8016A454, float, 4> start_headings;
+inline constexpr GlobalArray<0x8016A464, Vector, 4> start_eyes; // of their cameras
+inline constexpr GlobalArray<0x8016A39A, s16, 4> start_zones;
 
 } // namespace game

@@ -37,6 +37,7 @@ Ptr<char> find_char(Ptr<char> text, char wanted) {
 }
 
 u32 sdk_string_length(Ptr<char> text) { return u32(find_char(text, 0) - text); }
+u32 string_length(Ptr<char> text) { return sdk_string_length(text); }
 
 void string_copy(Ptr<char> to, Ptr<char> from) {
     while (const char c = *from++) *to++ = c;
@@ -50,6 +51,6 @@ bool concat_string(Ptr<char> text, Ptr<char> added) {
 
 extern const std::span<const RoutineEntry> byte_routines{
     routines<move_bytes, copy_bytes, clear_bytes, fill_bytes, compare_bytes, byte_sum, find_char, sdk_string_length,
-             string_copy, concat_string>};
+             string_length, string_copy, concat_string>};
 
 } // namespace game

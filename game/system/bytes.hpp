@@ -29,6 +29,8 @@ Ptr<char> find_char(Ptr<char> text, char wanted);
 GUEST_ROUTINE(0x800FBA70, find_char);
 u32 sdk_string_length(Ptr<char> text);
 GUEST_ROUTINE(0x800FBAA8, sdk_string_length);
+u32 string_length(Ptr<char> text);
+GUEST_ROUTINE(0x8008E7C0, string_length);
 void string_copy(Ptr<char> to, Ptr<char> from);
 GUEST_ROUTINE(0x800EEB10, string_copy);
 bool concat_string(Ptr<char> text, Ptr<char> added);

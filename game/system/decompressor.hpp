@@ -1,15 +1,16 @@
 /// Unpacks the game's packed blocks: a stream of bits with plain bytes and references to what came out before.
-///
-///     const Local<Decompressor> state;
-///     decompress_init(state, packed, place);
-///     decompress_run(state);
-///     const u32 size = state->destination.value().address - place.address;
 #pragma once
 
 #include "guest/routine.hpp"
 
 namespace game {
 using namespace guest;
+
+/// Unpacks a block and returns its size. Whatever the block holds, nothing behind it is read and nothing behind the
+/// room is written.
+u32 decompress_block(Ptr<u8> packed, u32 packed_size, Ptr<u8> destination, u32 room);
+
+// --- the game's own way in, for callers who trust their data: only the console's memory has an end for it ------------
 
 union Decompressor {
     u8 bytes[16];
@@ -23,7 +24,7 @@ static_assert(fits(&Decompressor::source, &Decompressor::destination, &Decompres
 
 u8 decompress_init(Ptr<Decompressor> state, Ptr<u8> source, Ptr<u8> destination);
 GUEST_ROUTINE(0x80071E90, decompress_init);
-/// Ends with the stream, or where it would leave the console's memory.
+/// Afterwards the destination stands behind the last byte.
 s32 decompress_run(Ptr<Decompressor> state);
 GUEST_ROUTINE(0x80071FE0, decompress_run);
 

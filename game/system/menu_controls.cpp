@@ -1,7 +1,8 @@
 #include "game/system/menu_controls.hpp"
 
-#include "game/pending.hpp"
+#include "game/front_end/front_end.hpp"
 #include "game/sound/requests.hpp"
+#include "game/stage/stages.hpp"
 #include "game/system/bounded_values.hpp"
 
 #include <cstdlib>
@@ -56,16 +57,15 @@ bool step_value_up_with_sound(Ptr<s32> value, s32 limit) { return step_up_one(va
 bool step_value_down_with_sound(Ptr<s32> value, s32 limit) { return step_down_one(value, limit) && play_ui_sound_49(); }
 
 void sound_menu_entry_update(u32 keep_stage, u32 start) {
-    constexpr u8 continue_menu = 14, stage_start = 9, second_title = 8;
     if (!keep_stage && !start) {
         front_end->counter = 0;
         front_end->delay = 0;
-        front_end->state = continue_menu;
+        front_end->state = FrontEndState::continue_menu;
         return;
     }
     if (!keep_stage) set_current_stage(0);
-    front_end->title = second_title;
-    front_end_request_reload_state(stage_start);
+    front_end->title_scene = FrontEndState::second_title_scene;
+    front_end_request_reload_state(FrontEndState::title_begins);
 }
 
 extern const std::span<const RoutineEntry> menu_control_routines{

@@ -19,6 +19,14 @@ static_assert(fits(&PadInput::held, &PadInput::stick_x, &PadInput::stick_y, &Pad
 inline constexpr GlobalArray<0x80134718, PadInput, 4> pad_input;
 inline constexpr GlobalArray<0x80187FB0, u16, 4> input_pressed; // the buttons newly pressed in this frame
 
-enum PadButton : u16 { pad_right = 0x0100, pad_left = 0x0200, pad_down = 0x0400, pad_up = 0x0800 };
+enum PadButton : u16 {
+    pad_right = 0x0100,
+    pad_left = 0x0200,
+    pad_down = 0x0400,
+    pad_up = 0x0800,
+    pad_start = 0x1000,
+    pad_b = 0x4000,
+    pad_a = 0x8000
+};
 
 } // namespace game

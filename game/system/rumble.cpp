@@ -173,9 +173,19 @@ s32 rumble_req_resume(Ptr<SerialRequest>) {
     return 0;
 }
 
+void start_si_service(u8 mode) {
+    for (s32 port = 0; port < s32(rumble_ports.count); ++port) rumble_set_mode(port, mode);
+}
+void device_requests_switch(u32 on) {
+    if (on) rumble_resume_all();
+    else rumble_suspend_all();
+    start_si_service(on ? rumble_detecting : rumble_on);
+}
+
 extern const std::span<const RoutineEntry> rumble_routines{
     routines<rumble_module_init, rumble_module_remove, system_request_302, rumble_init_port, rumble_set_mode,
-             rumble_suspend_all, rumble_resume_all, rumble_motor_step, rumble_retrace_handler, rumble_req_init,
-             rumble_req_start, rumble_req_stop, rumble_req_suspend, rumble_req_resume>};
+             start_si_service, device_requests_switch, rumble_suspend_all, rumble_resume_all, rumble_motor_step,
+             rumble_retrace_handler, rumble_req_init, rumble_req_start, rumble_req_stop, rumble_req_suspend,
+             rumble_req_resume>};
 
 } // namespace game

@@ -45,6 +45,12 @@ GUEST_ROUTINE(0x800EDCF0, rumble_init_port);
 void rumble_set_mode(s32 port, u8 mode);
 GUEST_ROUTINE(0x800EDD80, rumble_set_mode);
 
+/// Has all controllers rumble, or none.
+void device_requests_switch(u32 on);
+GUEST_ROUTINE(0x800936A8, device_requests_switch);
+void start_si_service(u8 mode); // sets the mode of all ports
+GUEST_ROUTINE(0x8004DAE8, start_si_service);
+
 /// Stops all motors, and lets none start until they are resumed.
 void rumble_suspend_all();
 GUEST_ROUTINE(0x800EDE80, rumble_suspend_all);

@@ -14,7 +14,7 @@ enum WindowLayout : u8 {
     scrolling = 0x40,
 };
 
-/// `area` holds the records and the images of the lines: see message_window_size.
+/// The area is for the records, one a line, and for the lines' images behind them.
 void message_window_init(Ptr<TextRecord> area, u8 lines, s32 columns, u8 layout);
 GUEST_ROUTINE(0x8007985C, message_window_init);
 void message_window_free();

@@ -135,6 +135,10 @@ enum : u32 { formatted_text_room = 256 };
 void text_format(Ptr<char> text, Ptr<char> format, Ptr<u32> arguments);
 GUEST_ROUTINE(0x80078AC8, text_format);
 
+// In front of full-width numbers.
+inline constexpr GlobalText<0x80118020, 4> wide_minus;
+inline constexpr GlobalText<0x80118024, 4> wide_plus;
+
 /// In pixels, in the proportional font, up to the stop character or the end of the line.
 s32 text_measure_width(Ptr<char> string, char stop);
 GUEST_ROUTINE(0x8007C240, text_measure_width);
@@ -143,9 +147,10 @@ void text_render_string(Ptr<TextRecord> record, s32 x, s32 y, Ptr<char> string, 
                         u8 colour);
 GUEST_ROUTINE(0x8007C754, text_render_string);
 
-/// Reads pictures of the 2D art to where text pages expect them.
+/// Reads the escape sprites' pictures.
 void archive_load_to_29da00();
 GUEST_ROUTINE(0x800782B0, archive_load_to_29da00);
+inline constexpr Ptr<u8> text_page_pictures(0x8029DA00);
 
 void text_debug_stub(u32 unused, u32 unused_too, VariableArguments arguments); // without effect
 GUEST_ROUTINE(0x800795B4, text_debug_stub);

@@ -81,7 +81,6 @@ struct DrawCall {
     uint32_t rawVertexStart = 0; // for rectangles and triangles that are in place already
     uint32_t faceIndexStart = 0; // for all others
     uint32_t highlightColor = 0; // RGBA, 0 for none
-    bool interpolationEnabled = true;
 
     uint32_t otherModeL() const { return uint32_t(otherMode); }
     uint32_t otherModeH() const { return uint32_t(otherMode >> 32); }

@@ -11,19 +11,21 @@ namespace {
 
 // Limits that no game comes near, but lists that never end do.
 constexpr size_t maxRecords = 0xFF00; // vertices refer to their transforms, lights and so on with 16 bits
+constexpr size_t maxFramebufferPairs = 4096;
 constexpr size_t maxLookAts = maxRecords / 4;
 constexpr size_t maxVertices = 1 << 20;
-constexpr uint64_t maxLoadedWords = 1 << 26;
+constexpr uint64_t maxLoadWork = 1 << 26;
 
 constexpr uint32_t detectionCost = 1000; // in commands
 
 bool isFull(const State& state, const WorkloadDrawData& data) {
     const auto holds = [](size_t limit, const auto&... lists) { return ((lists.size() >= limit) || ...); };
     return holds(maxRecords, data.worldTransforms, data.viewProjTransforms, data.transformGroups, data.rspFogs,
-                 data.rspLights, data.loadOperations, data.drawCallTiles, data.framebufferPairs) ||
-           holds(maxLookAts, data.rspLookAts) || data.drawCallCount >= maxRecords ||
+                 data.rspLights, data.loadOperations, data.drawCallTiles) ||
+           holds(maxFramebufferPairs, data.framebufferPairs) || holds(maxLookAts, data.rspLookAts) ||
+           data.drawCallCount >= maxRecords ||
            holds(maxVertices, data.positions, data.rawPositions, data.faceIndices, data.positionModifiers) ||
-           state.rdp.loadedWords >= maxLoadedWords;
+           state.rdp.loadWork >= maxLoadWork;
 }
 
 } // namespace
@@ -74,6 +76,7 @@ bool DisplayListInterpreter::canGoOn(Cursor& cursor) {
         Commands::endTask(*state, cursor, "A frame that draws more than any game could was left out.");
         state->startRecording(state->drawData());
         state->resetTaskOverrides();
+        state->resourceMaps.resetFrameStatistics();
     }
     return cursor;
 }

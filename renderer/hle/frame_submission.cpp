@@ -149,6 +149,7 @@ void State::uploadAndDraw() {
     } else {
         uint32_t loadCursor = 0, tileCursor = 0;
         for (FramebufferPair& pair : data.framebufferPairs) resolvePairTextures(pair, loadCursor, tileCursor);
+        replayLoadsFrom(loadCursor);
         worker->commandList->begin();
         for (BufferUploader* uploader : uploaders) uploader->recordCopyBarriers(worker);
         for (BufferUploader* uploader : uploaders) uploader->recordCopies(worker);
@@ -184,9 +185,16 @@ void State::drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders) {
         resolvePairTextures(pair, loadCursor, tileCursor);
     }
     drawUpTo(pairCount);
+    replayLoadsFrom(loadCursor);
     frameRenderer->endFrame();
     resourceMaps.storeMemoryHashes(rdram);
     checkFramebuffersPending = true;
+}
+
+/// Textures that no draw of this frame needed may be the next frame's.
+void State::replayLoadsFrom(uint32_t loadCursor) {
+    for (; loadCursor < recording->loadOperations.size(); ++loadCursor)
+        rdp.replayLoad(recording->loadOperations[loadCursor]);
 }
 
 void State::handOver() {

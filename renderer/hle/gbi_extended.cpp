@@ -121,7 +121,7 @@ void setTransformGroup(State& state, Cursor& c) {
 void editTransformGroup(State& state, Cursor& c) {
     const uint32_t address = c->w1;
     const TransformGroupCommand command(operand(c).w0);
-    state.core.interpreter->spend(state.drawData().transformGroups.size() / 16);
+    state.core.interpreter->spend(state.drawData().transformsByAddress.size() / 16);
     state.rsp.editTransformGroups(address, command.group, command.projection);
 }
 

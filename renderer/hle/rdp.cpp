@@ -48,7 +48,7 @@ void RDP::resetExtendedState() {
     rectAlign = scissorAlign = {};
     scissorStack.top().leftOrigin = scissorStack.top().rightOrigin = NoOrigin;
     extendedFlags = 0;
-    loadedWords = 0;
+    loadWork = 0;
 }
 
 uint32_t RDP::maskAddress(uint32_t address) const {

@@ -113,12 +113,6 @@ public:
     /// Fills TMEM as a load did when it was recorded. Called in the order of recording when the frame is submitted.
     void replayLoad(const LoadOperation& operation);
 
-    // Backgrounds of the object microcodes. They take the place of a load, but leave TMEM alone.
-    /// Whether there is a replacement for the part of the texture image that such a load would read, with its hash.
-    bool hashBackground(uint8_t tile, uint16_t uls, uint16_t ult, uint16_t lrs, uint16_t lrt, uint8_t siz, uint8_t fmt,
-                        uint16_t loadMode, uint16_t palette, uint64_t& hash) const;
-    bool canCopyBackgroundFromFramebuffer(uint8_t tile, uint16_t uls, uint16_t ult, uint16_t lrs, uint16_t lrt);
-
     std::array<uint8_t, 4096> tmem{}; // in the console's byte order; only replays write it
     ImageDescriptor textureImage;
     std::array<TileDescriptor, 8> tiles{};
@@ -130,7 +124,7 @@ public:
     RectAlign rectAlign, scissorAlign;
     uint32_t extendedFlags = 0;
     std::array<LoadOperation, 512> loadOperationsByTMEM{}; // the last one that started at each word
-    uint64_t loadedWords = 0;                              // by this frame's loads
+    uint64_t loadWork = 0;                                 // of this frame's loads, in words
 
     uint64_t otherMode = 0; // the high half is other mode H
     StateStack<uint64_t> combineStack;

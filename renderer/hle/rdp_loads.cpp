@@ -43,6 +43,8 @@ struct RDP::LoadArea {
 
 namespace {
 
+constexpr uint64_t tileCopyWork = 0x4000; // to have a part of an image in a texture of its own
+
 /// TMEM, or each half of it, is a ring of this many words.
 uint32_t tmemMask(const TileDescriptor& tile) { return tile.isSplit() ? 255 : 511; }
 
@@ -104,7 +106,7 @@ void RDP::recordLoad(LoadOperationType type, uint8_t index) {
 
     state.resourceMaps.forgetTMEMRange(tile.tmem, area.tmemWords(), tmemMask(tile));
     if (state.core.emulatorConfig->copyWithGPU) noteFramebufferLoad(area, tile);
-    loadedWords += uint64_t(area.rows) * area.words;
+    loadWork += uint64_t(area.rows) * area.words;
     state.drawData().loadOperations.push_back(
         {type, tile, textureImage, index, tile.uls, tile.ult, tile.lrs, tile.lrt});
     state.setChangeBit(Change::Texture);
@@ -129,6 +131,7 @@ void RDP::noteFramebufferLoad(const LoadArea& area, const TileDescriptor& tile) 
                                                    tmemMask(tile), tile.isSplit(), drawn.overlaps(start, end));
     if (!region) return;
 
+    loadWork += tileCopyWork;
     const uint64_t id = state.resourceMaps.allocateTileCopy(region->right - region->left, region->bottom - region->top);
     for (TMEMRange& range : ranges) {
         range.region = *region;

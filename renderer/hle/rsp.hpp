@@ -121,7 +121,6 @@ public:
 
     // What draw calls take copies of.
     uint32_t geometryMode() const { return geometryModeStack.top(); }
-    uint32_t numLights() const { return lightCount; }
     uint32_t cullBothMask = 0, cullFrontValue = 0, smoothShadingFlag = 0; // geometry mode bits of the microcode
     bool noN = false;                                                     // no clipping at the near plane
     uint32_t objRenderMode = 0;

@@ -174,6 +174,7 @@ private:
     void completeDrawCalls();
     void uploadAndDraw();
     void drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders);
+    void replayLoadsFrom(uint32_t loadCursor);
     void handOver();
     bool presentsEarly() const;
     bool uploadShownImage(const VideoInterface& vi, std::vector<FramebufferOperation>& changes);

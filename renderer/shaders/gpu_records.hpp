@@ -35,7 +35,8 @@ struct RDPTile {
     float shifts = 0, shiftt = 0;             // factors on the texture coordinates
     float uls = 0, ult = 0, lrs = 0, lrt = 0; // quarter texels
     uint32_t cms = 0, cmt = 0;                // TileDescriptor::Mirror, Clamp
-    uint32_t nativeSampler = 0; // 0 when no sampler can address the tile, else its number + 1 (see nativeSamplerFor)
+    // 0 when no sampler can address the tile, else 1 + 3 * S + T, either being 0 to wrap, 1 to mirror, 2 to clamp.
+    uint32_t nativeSampler = 0;
 
     bool operator==(const RDPTile&) const = default;
 };

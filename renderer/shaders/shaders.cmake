@@ -85,4 +85,3 @@ embed_shaders(raster_templates
     "RasterFlatBoundMSPS raster.frag FLAT BOUND MULTISAMPLED")
 
 # The tests specialise the templates themselves.
-target_include_directories(renderer_shaders INTERFACE ${CMAKE_BINARY_DIR})

@@ -50,10 +50,23 @@ void ResourceMaps::eraseFramebuffers(std::span<const uint32_t> addresses) {
 }
 
 void ResourceMaps::resetFrameStatistics() {
+    forgetOldImages();
     for (auto& [address, image] : framebufferMap) {
         image.maxHeight = 0;
         image.drawCounters = {};
     }
+}
+
+/// Every image costs time in every frame, and nothing tells when the game has no more use for one.
+void ResourceMaps::forgetOldImages() {
+    constexpr size_t maxImages = 256;
+    if (framebufferMap.size() <= maxImages) return;
+    std::vector<const RamFramebuffer*> images;
+    for (const auto& [address, image] : framebufferMap) images.push_back(&image);
+    std::ranges::nth_element(images, images.end() - maxImages, {}, &RamFramebuffer::writeTimestamp);
+    std::vector<uint32_t> old;
+    for (size_t i = 0; i + maxImages < images.size(); ++i) old.push_back(images[i]->addressStart);
+    eraseFramebuffers(old);
 }
 
 void ResourceMaps::beginFrame() {

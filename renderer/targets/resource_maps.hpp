@@ -118,6 +118,7 @@ public:
     uint32_t descriptorSetsUsed = 0;
 
 private:
+    void forgetOldImages();
     void forgetTMEMWords(uint32_t start, uint32_t end);
 };
 

@@ -4,7 +4,7 @@
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
 #include "game/objects/object_pool.hpp"
-#include "game/pending.hpp"
+#include "game/stage/stage_steps.hpp"
 #include "game/system/graphics_tasks.hpp"
 #include "libtrelix/games.hpp"
 #include "rsp/audio.hpp"

@@ -1,4 +1,5 @@
 #include "game/system/menu_controls.hpp"
+#include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
 #include "game/pending.hpp"
 #include "game/sound/requests.hpp"
@@ -123,11 +124,12 @@ TEST_F(MenuControls, LeavingAScreenForTheFrontEnd) {
     front_end->delay = 6;
     stage_progress->stage = 7;
     sound_menu_entry_update(false, false);
-    EXPECT_EQ(front_end->state, 14);
+    EXPECT_EQ(front_end->state, FrontEndState::continue_menu);
     EXPECT_EQ(front_end->counter + front_end->delay, 0u);
-    EXPECT_EQ(front_end->title, 0);
+    EXPECT_EQ(front_end->transition, FrontEnd::none);
     Callback<void(u32, u32)>(address_of<sound_menu_entry_update>)(0x1E00, 0); // through its registers
-    EXPECT_EQ(front_end->title, 8);
+    EXPECT_EQ(front_end->transition, FrontEnd::reloading);
+    EXPECT_EQ(front_end->title_scene, FrontEndState::second_title_scene);
     EXPECT_EQ(stage_progress->stage, 7);
     sound_menu_entry_update(false, true);
     EXPECT_EQ(stage_progress->stage, 0);

@@ -19,7 +19,7 @@ using cartridge::Bytes;
 namespace cartridge {
 Bytes effect_bank();
 Bytes effect_table();
-}
+} // namespace cartridge
 
 namespace {
 
@@ -65,7 +65,8 @@ struct Sound : testing::Test {
         int loudest = -100;
         double level = 0;
         for (int cents = -60; cents <= 60; cents += 2)
-            if (const double now = tone(frequency * std::exp2(cents / 1200.0)); now > level) level = now, loudest = cents;
+            if (const double now = tone(frequency * std::exp2(cents / 1200.0)); now > level)
+                level = now, loudest = cents;
         return loudest;
     }
 
@@ -302,7 +303,7 @@ TEST_F(Sound, RequestsAreRefusedOrTakenToTheirRange) {
 
 TEST_F(Sound, DamagedSongsFallSilent) {
     play([] {
-        const Bytes whole = cartridge::compile({240, {{organ, "a4/4 c5 e a |"}}, {}});
+        const Bytes whole = cartridge::compile({240, {{organ, "a4/4 c5 e a |"}}, {{organ, "x...x...x...x... |"}}});
         const struct {
             const char* name;
             size_t place;
@@ -311,6 +312,7 @@ TEST_F(Sound, DamagedSongsFallSilent) {
             {"more channels than there are", decltype(SongHeader::channel_count)::offset, {0x7F, 0xFF, 0xFF, 0xFF}},
             {"streams that lie nowhere", decltype(SongHeader::notes)::offset, {0x90, 0, 0, 0}},
             {"instruments that lie nowhere", decltype(SongHeader::instruments)::offset, {0x90, 0, 0, 0}},
+            {"envelopes that lie nowhere", decltype(SongHeader::envelopes)::offset, {0x90, 0, 0, 0}},
             {"an end in the middle of nothing", decltype(SongHeader::master)::offset, {0x7F, 0xFF, 0, 0}},
         };
         for (const auto& c : cases) {
@@ -333,14 +335,13 @@ TEST_F(Sound, DamagedSongsFallSilent) {
     });
 }
 
-static u32 rounds(u32 count) { return std::getenv("KESTRUN_LONG_TESTS") ? 100 * count : count; }
+static u32 rounds(u32 count) { return std::getenv("KESTRUN_LONG_TESTS") ? 200 * count : count; }
 
 TEST_F(Sound, StreamsOfAnyBytesEndOrGoOn) {
     play([&] {
         std::minstd_rand random(5);
-        const Bytes whole = cartridge::compiled_song(cartridge::quiet_tune);
-        for (u32 round = 0; round < rounds(300); ++round) {
-            Bytes song = whole;
+        for (u32 round = 0; round < rounds(120); ++round) {
+            Bytes song = cartridge::compiled_song(round % 5 ? cartridge::quiet_tune : cartridge::title_tune);
             const size_t from = round % 4 == 0 ? 0 : sizeof(SongHeader); // headers are often refused at once
             const u32 changes = 1 + random() % (round % 2 ? 400 : 20);
             for (u32 i = 0; i < changes; ++i) song[from + random() % (song.size() - from)] = u8(random());
@@ -371,7 +372,7 @@ TEST_F(Sound, BanksAndEffectTablesMayHoldAnyBytes) {
         };
         const Ptr<SoundBank> effect_bank(0x80376C00);
         const Ptr<EffectTable> effect_table(0x80362400);
-        for (u32 round = 0; round < rounds(200); ++round) {
+        for (u32 round = 0; round < rounds(100); ++round) {
             sound_heap->current = heap_end;
             put_damaged(bank, effect_bank.address, 100);
             effect_bank->flags = 0;

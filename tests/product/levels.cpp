@@ -1,6 +1,7 @@
 #include "product/levels.hpp"
 
 #include "game/boot/boot.hpp"
+#include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
 #include "game/hooks.hpp"
 #include "game/pending.hpp"
@@ -68,8 +69,8 @@ TEST_F(Levels, JumpToTheStartOfAStage) {
     request_stage_select(4, 99);
     EXPECT_EQ(frame(false), "[levels] starting stage 4\n");
     EXPECT_EQ(map_change_pending, 0) << "from the title it is the front end that starts the stage";
-    EXPECT_EQ(front_end->state, 9);
-    EXPECT_EQ(front_end->title, 8);
+    EXPECT_EQ(front_end->target, FrontEndState::title_begins);
+    EXPECT_EQ(front_end->title_scene, FrontEndState::second_title_scene);
 
     for (const s32 stage : {-1, 31}) {
         request_stage_select(stage, 0);
@@ -105,6 +106,7 @@ TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
     EXPECT_EQ(map_change_pending, 1);
     EXPECT_EQ(next_map, 3);
     EXPECT_EQ(stage_progress->difficulty, 0x22);
+    EXPECT_EQ(saved_stage_progress->starts_at_checkpoint--, 0x23) << "the game counts how often it goes back there";
     std::string restored(sizeof(StageProgress), 0);
     read_bytes({reinterpret_cast<u8*>(restored.data()), restored.size()}, saved_stage_progress.address);
     EXPECT_EQ(restored, file.substr(2208));

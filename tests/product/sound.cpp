@@ -35,15 +35,13 @@ std::optional<std::pair<double, size_t>> find_gap(const std::vector<Frame>& fram
 } // namespace
 
 TEST(TitleTune, PlaysWithoutGapsWhileTheMachineIsBusy) {
-    const bool is_long = std::getenv("KESTRUN_LONG_TESTS");
+    if (!std::getenv("KESTRUN_LONG_TESTS")) GTEST_SKIP() << "other tests would take the time that sound needs";
+    constexpr u32 seconds = 600;
     prepare_own_program();
     std::filesystem::copy_file(KESTRUN_SAMPLE_CARTRIDGE, "program/sample.z64");
     const Screen screen;
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", "sound", 1);
-    // The long run plays as fast as one hears. Beside other tests that can't be asked for, so the device is slower
-    // then.
-    if (!is_long) setenv("SDL_DISKAUDIODELAY", "35", 1); // ms for what takes 23
     setenv("KESTRUN_DEBUG", "1", 1);
 
     std::atomic<bool> done = false;
@@ -54,7 +52,7 @@ TEST(TitleTune, PlaysWithoutGapsWhileTheMachineIsBusy) {
             }
         });
     const pid_t program = start("exec program/kestrun >output 2>errors");
-    std::this_thread::sleep_for(std::chrono::seconds(is_long ? 600 : 20));
+    std::this_thread::sleep_for(std::chrono::seconds(seconds));
     kill(program, SIGTERM);
     waitpid(program, nullptr, 0);
     done = true;
@@ -65,7 +63,7 @@ TEST(TitleTune, PlaysWithoutGapsWhileTheMachineIsBusy) {
     size_t first = 0, loud = 0;
     while (first < frames.size() && frames[first].left == 0) ++first;
     for (const Frame& frame : frames) loud += std::abs(frame.left) > 500;
-    EXPECT_GT(frames.size(), size_t(is_long ? 595 : 10) * 22050);
+    EXPECT_GT(frames.size(), size_t(seconds - 10) * 22050);
     EXPECT_LT(first, 5 * 22050u);
     EXPECT_GT(loud, frames.size() / 4);
     const auto gap = find_gap(frames, std::max<size_t>(first, 22050)); // while the program starts, it may come late

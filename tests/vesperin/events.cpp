@@ -149,19 +149,20 @@ TEST_F(Events, ConfigurationIsComparedWithTheOneLastTaken) {
     EXPECT_EQ(journal.wait_for("config", 3), (std::vector<std::string>{"config 0 1", "config 1 2", "config 1 3"}));
 }
 
-TEST_F(Events, GraphicsTaskIsTakenBeforeTheGameGoesOn) {
+TEST_F(Events, SignalProcessorIsFreeWhileTheRendererDraws) {
     set_event_message(event_sp, console.queue, 667);
     set_event_message(event_dp, console.queue, 668);
     start();
     for (u32 i = 0; i < 200; ++i) {
-        submit_rsp_task(make_task(OSTask::graphics, i));
         {
-            const std::scoped_lock lock(journal.mutex);
-            const std::string drawn = "draw " + std::to_string(i);
-            ASSERT_NE(std::ranges::find(journal.entries, drawn), journal.entries.end());
+            const std::scoped_lock lock(renderer_busy);
+            submit_rsp_task(make_task(OSTask::graphics, i));
+            ASSERT_EQ(console.wait_for_message(), 667u);
+            ASSERT_EQ(console.received(), std::vector<u32>{});
         }
-        ASSERT_EQ(console.wait_for_message(), 667u) << "the signal processor's is first";
         ASSERT_EQ(console.wait_for_message(), 668u);
+        const std::scoped_lock lock(journal.mutex);
+        ASSERT_NE(std::ranges::find(journal.entries, "draw " + std::to_string(i)), journal.entries.end());
     }
     stop();
 }

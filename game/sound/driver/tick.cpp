@@ -185,9 +185,12 @@ Callback<StreamCommand> command_of(u8 byte) {
 }
 
 bool run_command(SoundChannel& channel) {
-    const u8 byte = *channel.notes;
-    if (const auto command = command_of(byte)) channel.notes = command(pointer_to(channel), channel.notes + 1);
-    else give_up(channel, "it has a command that doesn't exist");
+    if (const auto command = command_of(*channel.notes)) {
+        const Ptr<u8> next = command(pointer_to(channel), channel.notes + 1);
+        channel.notes = channel.handle != 0 ? next : Ptr<u8>(); // the command may have given it up
+    } else {
+        give_up(channel, "it has a command that doesn't exist");
+    }
     return bool(channel.notes);
 }
 
@@ -250,8 +253,10 @@ static void play(SoundChannel& channel, s32 voice, u8 note) {
     if (channel.drums) {
         if (!is_usable<DrumRecord>(channel.drums)) return give_up(channel, "its drums lie outside of memory");
         note = choose_drum(channel, note);
+        if (!channel.notes) return;
     }
-    const Ptr<u16> instruments = channel.song ? channel.song->instruments.value() : channel.effects->instruments.value();
+    const Ptr<u16> instruments =
+        channel.song ? channel.song->instruments.value() : channel.effects->instruments.value();
     if (!is_usable(instruments)) return give_up(channel, "its instruments lie outside of memory");
     const u16 wave = instruments[channel.instrument];
     if (wave == no_wave || voice < 0) return release(channel, channel.note_start);

@@ -53,7 +53,7 @@ LevelOfDetail levelOfDetail(RenderParams rp, uint tileCount, float leastLevel, v
 
 void chooseTile(RenderParams rp, inout Sampled tile, uint place) {
     tile.place = place;
-    tile.index = draw.tiles.x + place;
+    tile.index = draw.indices.y + place;
     tile.view = viewTile(rp, tile.index);
     if ((rp.flags & flagDifferentLODTiles) != 0u) {
         tile.cms = RDPTiles[tile.index].cms;
@@ -63,20 +63,15 @@ void chooseTile(RenderParams rp, inout Sampled tile, uint place) {
 }
 
 // Depth within reach of what is drawn there already, as decals need it.
-bool closeToBackground(RenderParams rp, float slope) {
+bool closeToBackground(RenderParams rp, RDPParams params, float slope) {
     float background = texelFetch(gBackgroundDepth, ivec2(gl_FragCoord.xy), 0).r;
-    float reach = primitiveDepth(rp) ? draw.levels.z : slope * max(resolutionScale.x, resolutionScale.y);
+    float reach = primitiveDepth(rp) ? params.primDepth.y : slope * max(resolutionScale.x, resolutionScale.y);
     return abs(gl_FragCoord.z - background) <= max(reach, 4.0 / 32768.0);
 }
 
-vec4 color8(uint v) { return unpackUnorm4x8(v); }
-
 void main() {
-#ifdef UBER
-    RenderParams rp = renderParams(instanceRenderIndices[gConstants.renderIndex].instanceIndex);
-#else
-    RenderParams rp = renderParams(0u);
-#endif
+    RenderParams rp = renderParams(draw.indices.x);
+    RDPParams params = instanceRDPParams[draw.indices.x];
 
     vec4 shade = vertexSmoothColor;
 #ifdef FLAT
@@ -94,13 +89,14 @@ void main() {
     float noise = random(uvec2(ivec2(consolePixel)), frameCount);
 
     uint flags = rp.flags;
-    Sampled tile0 = Sampled(draw.tile0, 0u, draw.tiles.x, flags >> 9 & 3u, flags >> 11 & 3u, flags >> 19 & 15u);
-    Sampled tile1 = Sampled(draw.tile1, draw.tiles.y > 1u ? 1u : 0u, draw.tiles.x, flags >> 13 & 3u, flags >> 15 & 3u,
+    uint firstTile = draw.indices.y, tileCount = draw.indices.z;
+    Sampled tile0 = Sampled(draw.tile0, 0u, firstTile, flags >> 9 & 3u, flags >> 11 & 3u, flags >> 19 & 15u);
+    Sampled tile1 = Sampled(draw.tile1, tileCount > 1u ? 1u : 0u, firstTile, flags >> 13 & 3u, flags >> 15 & 3u,
                             flags >> 23 & 15u);
     tile1.index += tile1.place;
     float lodFraction = 1.0;
-    if ((rp.omH & 0x10000u) != 0u && draw.tiles.y > 0u) {
-        LevelOfDetail lod = levelOfDetail(rp, draw.tiles.y, draw.levels.y, uvdx, uvdy);
+    if ((rp.omH & 0x10000u) != 0u && tileCount > 0u) {
+        LevelOfDetail lod = levelOfDetail(rp, tileCount, params.primLOD.y, uvdx, uvdy);
         lodFraction = lod.fraction;
         chooseTile(rp, tile0, lod.tile0);
         chooseTile(rp, tile1, lod.tile1);
@@ -112,17 +108,17 @@ void main() {
     i.texel1 = vec4(0);
     if ((flags & flagUsesTexel0) != 0u) i.texel0 = sampleTile(rp, tile0, uv, uvdx, uvdy);
     if ((flags & flagUsesTexel1) != 0u) i.texel1 = sampleTile(rp, tile1, uv, uvdx, uvdy);
-    i.primitive = color8(draw.colors.x);
+    i.primitive = unpackUnorm4x8(draw.colors.x);
     i.shade = shade;
-    i.environment = color8(draw.colors.y);
-    i.keyCenter = color8(draw.constants.x).rgb;
-    i.keyScale = color8(draw.constants.y).rgb;
+    i.environment = unpackUnorm4x8(draw.colors.y);
+    i.keyCenter = vec3(params.keyCenter[0], params.keyCenter[1], params.keyCenter[2]);
+    i.keyScale = vec3(params.keyScale[0], params.keyScale[1], params.keyScale[2]);
     i.lodFraction = lodFraction;
-    i.primitiveLODFraction = draw.levels.x;
+    i.primitiveLODFraction = params.primLOD.x;
     i.noise = noise;
-    i.k4 = float(int(draw.constants.z << 23) >> 23) / 255.0; // signed, 9 bits each
-    i.k5 = float(int(draw.constants.z << 14) >> 23) / 255.0;
-    vec4 fogColor = color8(draw.colors.z), blendColor = color8(draw.colors.w);
+    i.k4 = float((params.convertK[4] ^ 256) - 256) / 255.0; // signed, 9 bits
+    i.k5 = float((params.convertK[5] ^ 256) - 256) / 255.0;
+    vec4 fogColor = unpackUnorm4x8(draw.colors.z), blendColor = unpackUnorm4x8(draw.colors.w);
 
     bool keep;
     vec4 color; // its alpha goes to the image
@@ -146,7 +142,7 @@ void main() {
         keep = coverage > 0.0;
         if (alphaCompare == 1u) keep = keep && alpha >= blendColor.a;
         if (alphaCompare == 3u) keep = keep && alpha >= noise;
-        if (comparesDecalDepth(rp)) keep = keep && closeToBackground(rp, depthSlope);
+        if (comparesDecalDepth(rp)) keep = keep && closeToBackground(rp, params, depthSlope);
 
         vec4 blended =
             blendCycles(rp, color.rgb, BlenderInputs(blendColor.rgb, fogColor.rgb, alpha, fogColor.a, shade.a));
@@ -159,7 +155,7 @@ void main() {
 #endif
     if (!keep) discard;
 
-    vec4 highlight = color8(draw.constants.w).wzyx; // most have none
+    vec4 highlight = unpackUnorm4x8(draw.indices.w).wzyx; // most have none
     color.rgb = mix(color.rgb, highlight.rgb, highlight.a);
 #ifdef UBER
     if (viewUbershaders != 0u) color.rgb = mix(color.rgb, vec3(1, 0, 1), 0.5);

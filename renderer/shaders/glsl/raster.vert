@@ -23,8 +23,6 @@ layout(location = 1) out vec4 oSmoothColor;
 layout(location = 2) flat out vec4 oFlatColor;
 #endif
 
-uint packed(vec3 color) { return packUnorm4x8(vec4(color, 0)); }
-
 void main() {
     RenderIndices indices = instanceRenderIndices[gConstants.renderIndex];
     RDPParams params = instanceRDPParams[indices.instanceIndex];
@@ -49,14 +47,10 @@ void main() {
 
     draw.colors = uvec4(packUnorm4x8(params.primColor), packUnorm4x8(params.envColor), packUnorm4x8(params.fogColor),
                         packUnorm4x8(params.blendColor));
-    draw.constants = uvec4(packed(vec3(params.keyCenter[0], params.keyCenter[1], params.keyCenter[2])),
-                           packed(vec3(params.keyScale[0], params.keyScale[1], params.keyScale[2])),
-                           (uint(params.convertK[4]) & 0x1FFu) | (uint(params.convertK[5]) & 0x1FFu) << 9,
-                           indices.highlightColor);
-    draw.levels = vec4(params.primLOD, params.primDepth.y, 0);
-    draw.tiles = uvec2(indices.rdpTileIndex, indices.rdpTileCount);
-    draw.tile0 = viewTile(rp, indices.rdpTileIndex);
-    draw.tile1 = viewTile(rp, indices.rdpTileIndex + (indices.rdpTileCount > 1u ? 1u : 0u));
+    draw.indices = uvec4(indices.instanceIndex, indices.rdpTileIndex, indices.rdpTileCount, indices.highlightColor);
+    if ((rp.flags & flagUsesTexel0) != 0u) draw.tile0 = viewTile(rp, indices.rdpTileIndex);
+    if ((rp.flags & flagUsesTexel1) != 0u)
+        draw.tile1 = viewTile(rp, indices.rdpTileIndex + (indices.rdpTileCount > 1u ? 1u : 0u));
 #ifdef UBER
     bool clipped = (rp.flags & flagNoNearClipping) == 0u;
     gl_ClipDistance[0] = clipped ? p.z : 1.0;

@@ -11,11 +11,9 @@ struct TileView {
 };
 
 struct DrawState {
-    uvec4 colors;    // primitive, environment, fog and blend colour, 8 bits a channel
-    uvec4 constants; // key centre, key scale, K4 and K5, highlight
-    vec4 levels;     // primitive fraction and least level of detail, slope of the primitive depth
-    uvec2 tiles;     // the first, their number
-    TileView tile0, tile1;
+    uvec4 colors;         // primitive, environment, fog and blend colour, 8 bits a channel
+    uvec4 indices;        // of the record with the other constants, of the first tile; number of tiles; highlight colour
+    TileView tile0, tile1; // of the texels that are used
 };
 layout(location = 3) flat DRAW_STATE DrawState draw;
 

@@ -45,18 +45,32 @@ float addressTexel(float texel, uint modes, float last, float period) {
     return texel;
 }
 
-vec4 fetchTexel(RenderParams rp, Sampled tile, float x, float y) {
+vec4 imageTexel(RenderParams rp, Sampled tile, float x, float y) {
     uvec4 image = tile.view.texture;
-    vec4 c;
-    if ((rp.flags & flagExceedsTMEM) != 0u && (image.w & tileRawTMEM) != 0u) {
-        RDPTile t = RDPTiles[tile.index];
-        c = decodeTexel(image.z, TexelLayout(t.fmt, t.siz, t.address, t.stride, rp.omH & 0xC000u, t.palette), uvec2(x, y));
-    } else {
-        ivec2 p = clamp(ivec2(x, y), ivec2(0), max(ivec2(image.xy), 1) - 1);
-        c = texelFetch(TEXTURE_OF(tile.place, image.z), p, 0);
-    }
-    return c;
+    return texelFetch(TEXTURE_OF(tile.place, image.z), clamp(ivec2(x, y), ivec2(0), max(ivec2(image.xy), 1) - 1), 0);
 }
+
+vec4 memoryTexel(RenderParams rp, Sampled tile, float x, float y) {
+    RDPTile t = RDPTiles[tile.index];
+    TexelLayout texels = TexelLayout(t.fmt, t.siz, t.address, t.stride, rp.omH & 0xC000u, t.palette);
+    return decodeTexel(tile.view.texture.z, texels, uvec2(x, y));
+}
+
+// Adds up to four texels by their weights. Software drivers go through every branch, but leave a loop when there is nothing
+// more to do; the specialiser takes branches out, but can't follow loops.
+#ifdef UBER
+#define ADD_TEXELS(condition, texel)                                                      \
+    for (uint i = 0u; i < ((condition) ? point ? 1u : 4u : 0u); i++)                       \
+        c += weights[i] * texel(rp, tile, (i & 1u) != 0u ? x.y : x.x, (i & 2u) != 0u ? y.y : y.x);
+#else
+#define ADD_TEXELS(condition, texel)                                                       \
+    if (condition) {                                                                       \
+        c = weights.x * texel(rp, tile, x.x, y.x);                                         \
+        if (!point)                                                                        \
+            c += weights.y * texel(rp, tile, x.y, y.x) + weights.z * texel(rp, tile, x.x, y.y) + \
+                 weights.w * texel(rp, tile, x.y, y.y);                                    \
+    }
+#endif
 
 #ifndef BOUND
 #define SAMPLERS(number, modes)                                                        \
@@ -107,7 +121,7 @@ vec4 sampleTile(RenderParams rp, Sampled tile, vec2 uv, vec2 uvdx, vec2 uvdy) {
     bool point = filtering == filterPoint, linear = (rp.flags & flagLinearFiltering) != 0u;
     if (point) position = floor(position + 1.0 / 64.0); // interpolated coordinates fall a little short of whole texels
 
-    vec4 c;
+    vec4 c = vec4(0);
     bool native = false;
 #ifndef BOUND
     // The GPU's samplers repeat whole textures, so this one must not be part of a larger one.
@@ -118,23 +132,21 @@ vec4 sampleTile(RenderParams rp, Sampled tile, vec2 uv, vec2 uvdx, vec2 uvdy) {
         c = sampleNative(tile, !point, (position + 0.5) / texels, uvdx * scale, uvdy * scale);
     }
 #endif
-    if (!native) {
-        vec4 extent = view.extent;
-        vec2 first = floor(position), f = position - first;
-        float x0 = addressTexel(first.x, tile.cms, extent.x, extent.z), y0 = addressTexel(first.y, tile.cmt, extent.y, extent.w);
-        if (point) {
-            c = fetchTexel(rp, tile, x0, y0);
-        } else {
-            float x1 = addressTexel(first.x + 1.0, tile.cms, extent.x, extent.z);
-            float y1 = addressTexel(first.y + 1.0, tile.cmt, extent.y, extent.w);
-            vec4 c00 = fetchTexel(rp, tile, x0, y0), c10 = fetchTexel(rp, tile, x1, y0);
-            vec4 c01 = fetchTexel(rp, tile, x0, y1), c11 = fetchTexel(rp, tile, x1, y1);
-            bool middle = all(equal(floor(f * 32.0 + 0.5), vec2(16))); // the console knows 32 steps
-            if (linear) c = mix(mix(c00, c10, f.x), mix(c01, c11, f.x), f.y);
-            else if (filtering == filterAverage && middle) c = (c00 + c10 + c01 + c11) * 0.25;
-            else if (f.x + f.y < 1.0) c = c00 + f.x * (c10 - c00) + f.y * (c01 - c00);
-            else c = c11 + (1.0 - f.x) * (c01 - c11) + (1.0 - f.y) * (c10 - c11);
-        }
-    }
+
+    vec4 extent = view.extent;
+    vec2 first = floor(position), f = position - first;
+    vec2 x = vec2(addressTexel(first.x, tile.cms, extent.x, extent.z), addressTexel(first.x + 1.0, tile.cms, extent.x, extent.z));
+    vec2 y = vec2(addressTexel(first.y, tile.cmt, extent.y, extent.w), addressTexel(first.y + 1.0, tile.cmt, extent.y, extent.w));
+
+    // Of the texels at x.x y.x, x.y y.x, x.x y.y and x.y y.y the console takes the three that are nearest.
+    vec4 weights = f.x + f.y < 1.0 ? vec4(1.0 - f.x - f.y, f, 0) : vec4(0, 1.0 - f.yx, f.x + f.y - 1.0);
+    bool middle = all(equal(floor(f * 32.0 + 0.5), vec2(16))); // it knows 32 steps
+    if (filtering == filterAverage && middle) weights = vec4(0.25);
+    if (linear) weights = vec4((1.0 - f.x) * (1.0 - f.y), f.x * (1.0 - f.y), (1.0 - f.x) * f.y, f.x * f.y);
+    if (point) weights = vec4(1, 0, 0, 0);
+
+    bool fromMemory = (rp.flags & flagExceedsTMEM) != 0u && (view.texture.w & tileRawTMEM) != 0u;
+    ADD_TEXELS(!native && !fromMemory, imageTexel)
+    ADD_TEXELS(!native && fromMemory, memoryTexel)
     return c;
 }

@@ -56,6 +56,7 @@ public:
         interpreter.loadMicrocode(8, 8, true);
         interpreter.extendedCommandByte = options[2];
         interpreter.maxCommands = maxCommands;
+        interpreter.gbiManager.allowNameDetection = options[1] & 32;
         UserConfiguration configuration;
         configuration.developerMode = options[1] & 8;
         state.core.userConfig = &configuration;

@@ -1,69 +1,16 @@
-#include "fake_console.hpp"
-#include "recording_dump.hpp"
-
-#include <cmath>
+#include "vertex_fixture.hpp"
 
 using namespace Ulvo;
 
-namespace {
-
-constexpr uint32_t matrixAddress = 0x40000, viewportAddress = 0x41000, vertexAddress = 0x42000, targetAddress = 0x50000;
-
-// Bits of the matrix command.
-constexpr uint8_t load = 2, push = 1, projection = 4;
-constexpr uint32_t cullFront = 0x200, cullBack = 0x400, smooth = 0x200000;
-
-struct Vertex {
-    int16_t x = 0, y = 0, z = 0;
-    int16_t s = 0, t = 0;
-    uint32_t color = 0xFF0000FF;
-};
-
-/// A view in which the vertex (x, y) is seen at the pixel (160 + x, 120 - y).
-class Vertices : public testing::Test {
+class Vertices : public VertexFixture {
 protected:
-    Vertices() {
-        setMatrix({{{1.0f / 128, 0, 0, 0}, {0, 1.0f / 128, 0, 0}, {0, 0, 1.0f / 128, 0}, {0, 0, 0, 1}}},
-                  load | projection);
-        setMatrix(identityMatrix, load);
-        setViewport({512, 512, 511, 0, 640, 480, 511, 0});
-        rsp.setGeometryMode(smooth);
-        state.rdp.setScissor(0, {0, 0, 320 * 4, 240 * 4});
-        state.rdp.setColorImage(0, 2, 320, 0x100000);
-    }
+    static constexpr uint32_t targetAddress = 0x50000; // of branches
 
-    void setMatrix(const float4x4& matrix, uint8_t params) {
-        console.memory.writeMatrix(matrixAddress, matrix);
-        rsp.setMatrix(matrixAddress, params);
-    }
-    void setViewport(std::array<int16_t, 8> elements) {
-        for (uint32_t i = 0; i < 8; ++i) console.memory.write16(viewportAddress + 2 * i, uint16_t(elements[i]));
-        rsp.setViewport(viewportAddress);
-    }
-    void write(const std::vector<Vertex>& vertices, uint32_t stride = 16) {
-        uint32_t place = vertexAddress;
-        for (const Vertex& v : vertices) {
-            const int16_t halves[] = {v.x, v.y, v.z, 0, v.s, v.t, int16_t(v.color >> 16), int16_t(v.color)};
-            for (uint32_t i = 0; i < 8; ++i) console.memory.write16(place + 2 * i, uint16_t(halves[i]));
-            place += stride;
-        }
-    }
-    void load3(int16_t size = 32) {
-        write({{int16_t(-size), size}, {int16_t(-size), int16_t(-size)}, {size, size}});
-        rsp.setVertices(vertexAddress, 3, 0);
-    }
     DrawCall& lastDraw() {
         state.flushDrawCall();
         return state.currentPair().projections.back().drawCalls.back();
     }
-
-    FakeConsole console;
-    State& state = console.state;
-    RSP& rsp = state.rsp;
-    WorkloadDrawData& recording = state.drawData();
 };
-
-} // namespace
 
 TEST_F(Vertices, FitTheSlotsOrAreIgnored) {
     write(std::vector<Vertex>(256));
@@ -120,7 +67,7 @@ TEST_F(Vertices, ForcedMatrixIsMadeFromTheProjection) {
 }
 
 TEST_F(Vertices, InATriangleStayAsTheyWereDrawn) {
-    load3();
+    loadTriangle();
     rsp.modifyVertex(0, 24, uint32_t(400) << 16 | 200); // not drawn yet, so it is changed itself
     EXPECT_EQ(recording.vertexCount(), 3u);
     rsp.drawIndexedTri(0, 1, 2);
@@ -179,7 +126,7 @@ TEST_F(Vertices, DepthDecidesBranches) {
 }
 
 TEST_F(Vertices, TrianglesShareADrawCallUntilTheStateChanges) {
-    load3();
+    loadTriangle();
     rsp.drawIndexedTri(0, 1, 2);
     rsp.drawIndexedTri(0, 1, 2);
     rsp.setGeometryMode(cullBack);
@@ -197,7 +144,7 @@ TEST_F(Vertices, TrianglesShareADrawCallUntilTheStateChanges) {
 }
 
 TEST_F(Vertices, OnlyVisibleTrianglesChangeTheImage) {
-    load3();
+    loadTriangle();
     const FixedRect all{128 * 4, 88 * 4, 192 * 4, 152 * 4};
     rsp.setGeometryMode(cullBack);
     rsp.drawIndexedTri(2, 1, 0); // seen from behind, though the GPU still decides
@@ -229,7 +176,7 @@ TEST_F(Vertices, BesideTheConsolesPictureDrawTheNearestColumn) {
 }
 
 TEST_F(Vertices, OfAnotherRecordingAreNotDrawn) {
-    load3();
+    loadTriangle();
     WorkloadDrawData next;
     state.startRecording(next);
     rsp.drawIndexedTri(0, 1, 2);
@@ -242,7 +189,7 @@ TEST_F(Vertices, OfAnotherRecordingAreNotDrawn) {
     EXPECT_EQ(next.drawCallCount + next.vertexCount(), 0u);
 
     // But what they are loaded under is still there.
-    load3();
+    loadTriangle();
     rsp.drawIndexedTri(0, 1, 2);
     EXPECT_EQ(next.screenPositions[0], (float4{128, 88, 511.0f / 1024, 0}));
     EXPECT_EQ(next.worldIndices[0], 1);
@@ -252,7 +199,7 @@ TEST_F(Vertices, OfAnotherRecordingAreNotDrawn) {
 
 TEST_F(Vertices, WithoutAPlaceOnTheScreenDoNoHarm) {
     setMatrix({}, load | projection); // w is 0 for all of them
-    load3(INT16_MAX);
+    loadTriangle(INT16_MAX);
     rsp.drawIndexedTri(0, 1, 2);
     rsp.drawIndexedLine(0, 1, 2, 0);
     state.flushDrawCall();

@@ -1,0 +1,205 @@
+#include "cartridge/fonts.hpp"
+
+#include "cartridge/art/screen_letters.hpp"
+#include "cartridge/art/textures.hpp"
+#include "game/two_d/fonts.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace cartridge {
+namespace {
+
+using art::Mask, art::ScreenLetters;
+
+constexpr std::string_view letters_and_digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789", digits = "0123456789";
+constexpr std::string_view signs = ".,!?':-+/()&%*\"=#;", alternate_signs = "<>[]_";
+
+// --- sheets of glyphs ------------------------------------------------------------------------------------------------
+
+struct Cell {
+    int width, height;
+    int top = 0; // of the capitals
+};
+
+/// Each character in the middle of its cell.
+art::Shape in_cells(std::string_view text, const Cell& cell, const ScreenLetters& font, int first_cell = 0,
+                    int columns = 1000) {
+    art::Shape all;
+    for (const char c : text) {
+        const int left = first_cell % columns * cell.width + (cell.width - width_of(c, font)) / 2;
+        const int top = first_cell / columns * cell.height + cell.top;
+        add(all, moved(letter(c, font), {float(left), float(top)}));
+        ++first_cell;
+    }
+    return all;
+}
+
+template <class Font> Mask drawn(const Font&, const art::Shape& shape) {
+    return art::Picture(Font::width, Font::height).mask(shape);
+}
+
+int level(float cover) { return int(std::lround(cover * 15)); }
+
+/// A byte for each texel: white, and as opaque as it is covered.
+Bytes white(const Mask& mask) {
+    Bytes texels;
+    for (const float cover : mask.cover) texels.push_back(level(cover) == 0 ? u8(0) : u8(0xF0 | level(cover)));
+    return texels;
+}
+
+/// Half a byte for each texel.
+Bytes halves(const std::vector<int>& levels) {
+    Bytes texels;
+    for (size_t i = 0; i < levels.size(); i += 2) texels.push_back(u8(levels[i] << 4 | levels[i + 1]));
+    return texels;
+}
+/// For texels whose level is both their light and their cover: half the cover needs more than half the level.
+Bytes grey(const Mask& mask) {
+    std::vector<int> levels;
+    for (const float cover : mask.cover) levels.push_back(level(std::sqrt(cover)));
+    return halves(levels);
+}
+
+// --- the proportional font -------------------------------------------------------------------------------------------
+
+constexpr ScreenLetters proportional_letters{.height = 8, .width = 6, .stem = 1.6f, .bar = 1.25f, .round = 1.8f};
+constexpr int proportional_top = 1, gap = 1;
+
+// --- the large digits ------------------------------------------------------------------------------------------------
+
+/// From dark to bright. Two-byte characters are written in colour 2 and outlined in colour 6; 0 is transparent.
+constexpr int shades[]{6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 1, 3, 4, 5, 2};
+constexpr int brightest = int(std::size(shades)) - 1;
+
+// --- two-byte characters ---------------------------------------------------------------------------------------------
+
+struct WideLetters {
+    u16 first_code;
+    std::string_view text;
+};
+constexpr WideLetters wide[]{
+    {0x824F, digits},
+    {0x8260, letters_and_digits.substr(0, 26)},
+    {0x8281, "abcdefghijklmnopqrstuvwxyz"},
+    {0x8143, ","},
+    {0x8144, "."},
+    {0x8146, ":;?!"},
+    {0x815E, "/"},
+    {0x8166, "'"},
+    {0x8169, "("},
+    {0x816A, ")"},
+    {0x817B, "+-"},
+    {0x8181, "="},
+    {0x8193, "%#&*"},
+};
+
+void put_halfword(Bytes& bytes, u16 value) {
+    bytes.push_back(u8(value >> 8));
+    bytes.push_back(u8(value));
+}
+
+} // namespace
+
+Bytes small_font_image() {
+    constexpr ScreenLetters font{.height = 7, .width = 7, .stem = 2, .bar = 1, .round = 2, .widest = 7};
+    return white(drawn(game::small_font, in_cells(std::string(letters_and_digits) + std::string(signs), {8, 8}, font)));
+}
+
+Bytes alternate_small_font_image() {
+    constexpr ScreenLetters font{.height = 7, .width = 7, .stem = 2, .bar = 1, .round = 2, .widest = 7};
+    constexpr Cell cell{8, 8};
+    constexpr int columns = 16, first_sign = 4, small_a = u8('a' + 0x6F);
+    art::Shape all = in_cells(alternate_signs, cell, font, first_sign, columns);
+    add(all, in_cells("abcdefghijklmnopqrstuvwxyz", cell, font, small_a, columns));
+    return white(drawn(game::alternate_small_font, all));
+}
+
+Bytes tiny_digits_image() {
+    constexpr ScreenLetters font{.height = 5, .width = 5, .stem = 1.4f, .bar = 1, .round = 1, .widest = 5};
+    return grey(drawn(game::tiny_digits_font, in_cells(digits, {6, 5}, font)));
+}
+Bytes tall_digits_image() {
+    constexpr ScreenLetters font{.height = 14, .width = 8, .stem = 2.2f, .bar = 1.8f, .round = 2.6f};
+    return white(drawn(game::tall_digits_font, in_cells("0123456789:", {10, 16, 1}, font)));
+}
+Bytes medium_digits_image() {
+    constexpr ScreenLetters font{.height = 11, .width = 9, .stem = 2.2f, .bar = 1.8f, .round = 2.6f};
+    return white(drawn(game::medium_digits_font, in_cells(digits, {11, 12}, font)));
+}
+
+Bytes proportional_font_image() {
+    art::Shape all;
+    int left = 0;
+    for (const char c : std::string(letters_and_digits) + std::string(signs)) {
+        add(all, moved(letter(c, proportional_letters), {float(left), proportional_top}));
+        left += width_of(c, proportional_letters);
+    }
+    if (left > int(game::proportional_font.width)) throw std::length_error("the proportional font is too wide");
+    return grey(drawn(game::proportional_font, all));
+}
+void put_letter_measures() {
+    u32 glyph = 0;
+    for (const char c : std::string(letters_and_digits) + std::string(signs)) {
+        const game::GlyphMeasures& measures = game::proportional_font_measures[glyph++];
+        const bool is_open = c == 'L' || c == '.' || c == ',' || c == '-'; // something may hang over it
+        measures.width = u8(width_of(c, proportional_letters));
+        measures.tightening = s8(-gap);
+        measures.tightening_before_t = s8(is_open ? 0 : -gap);
+    }
+}
+void put_font_signs() {
+    put(game::small_font_signs, signs);
+    put(game::proportional_font_signs, signs);
+    put(game::alternate_small_font_signs, alternate_signs);
+}
+
+Bytes large_digits_image() {
+    constexpr ScreenLetters font{.height = 22, .width = 13, .stem = 3.6f, .bar = 3.2f, .round = 4.2f};
+    const Mask letters = drawn(game::large_digits_font, in_cells(digits, {16, 24, 1}, font));
+    std::vector<int> texels;
+    for (int y = 0; y < letters.height; ++y) {
+        for (int x = 0; x < letters.width; ++x) {
+            float rim = 0; // the most covered neighbour
+            for (int j = std::max(y - 1, 0); j <= std::min(y + 1, letters.height - 1); ++j)
+                for (int i = std::max(x - 1, 0); i <= std::min(x + 1, letters.width - 1); ++i)
+                    rim = std::max(rim, letters.at(i, j));
+            const float light = 1 - 0.35f * float(y) / float(letters.height);
+            texels.push_back(rim < 0.5f ? 0 : shades[std::lround(letters.at(x, y) * light * brightest)]);
+        }
+    }
+    return halves(texels);
+}
+Bytes large_digits_colours() {
+    std::array<u16, 16> palette{};
+    for (int i = 0; i <= brightest; ++i) {
+        const float light = float(i) / brightest;
+        palette[size_t(shades[i])] = art::to_texel(art::mix(art::rgb(0x0C1018), art::rgb(0xFFFFFF), light));
+    }
+    Bytes bytes;
+    for (const u16 colour : palette) put_halfword(bytes, colour);
+    return bytes;
+}
+
+Bytes wide_letter_images() {
+    constexpr ScreenLetters font{.height = 10, .width = 9, .stem = 2, .bar = 2, .round = 2.5f, .widest = 11};
+    Bytes bits;
+    for (const WideLetters& row : wide) {
+        for (const char c : row.text) {
+            const Mask glyph = art::Picture(12, 12).mask(in_cells({&c, 1}, {12, 12, 1}, font));
+            for (size_t i = 0; i < glyph.cover.size(); i += 8) {
+                bits.push_back(0);
+                for (size_t bit = 0; bit < 8; ++bit) bits.back() |= u8((glyph.cover[i + bit] >= 0.5f) << (7 - bit));
+            }
+        }
+    }
+    return bits;
+}
+Bytes wide_letter_codes() {
+    Bytes codes;
+    for (const WideLetters& row : wide)
+        for (u16 i = 0; i < row.text.size(); ++i) put_halfword(codes, u16(row.first_code + i));
+    return codes;
+}
+
+} // namespace cartridge

@@ -1,0 +1,198 @@
+#include "game/front_end/front_end.hpp"
+#include "cartridge/art/lettering.hpp"
+#include "cartridge/art/scenes.hpp"
+#include "cartridge/art/textures.hpp"
+#include "cartridge/fonts.hpp"
+#include "cartridge/sprites.hpp"
+#include "game/front_end/main_menu.hpp"
+#include "game/pending.hpp"
+#include "game/sound/music_tracks.hpp"
+#include "game/stage/pad_reading.hpp"
+#include "game/two_d/fonts.hpp"
+
+#include <algorithm>
+
+namespace cartridge {
+
+using namespace game;
+
+/// Sprites that are as large as their images keep the console's pixels in higher resolutions. These are a hair larger,
+/// and drawn smoothly.
+constexpr float smooth = 1.0005f;
+
+// --- the title and its menus -----------------------------------------------------------------------------------------
+
+// The title has four texels for each pixel of the console, for those who play in higher resolutions.
+constexpr u16 title_width = 640, title_height = 480;
+constexpr u32 palette_size = 512, title_size = palette_size + title_width * title_height;
+
+enum LabelSprite : u32 {
+    new_game_sprite = 16,
+    match_sprite = 17,
+    options_sprite = 19,
+    training_sprite = 20,
+    continue_sprite = 21,
+    begin_anew_sprite = 23,
+    two_players_sprite = 24,
+    three_players_sprite = 26,
+    four_players_sprite = 27,
+};
+struct Label {
+    u32 sprite;
+    std::string_view text;
+};
+static constexpr Label labels[]{
+    {prompt_sprite, "PRESS START"},        {new_game_sprite, "NEW GAME"},       {match_sprite, "VERSUS"},
+    {options_sprite, "OPTIONS"},           {training_sprite, "TRAINING"},       {gauntlet_sprite, "GAUNTLET"},
+    {arsenal_sprite, "ARSENAL"},           {one_hit_sprite, "ONE HIT"},         {continue_sprite, "CONTINUE"},
+    {begin_anew_sprite, "NEW GAME"},       {two_players_sprite, "TWO PLAYERS"}, {three_players_sprite, "THREE PLAYERS"},
+    {four_players_sprite, "FOUR PLAYERS"},
+};
+constexpr u16 label_width = 128, label_height = 14;
+
+/// White letters with a soft shadow.
+static Bytes picture(const Label& label) {
+    constexpr art::Lettering lettering{9, 0.19f, 0.24f, 0.6f};
+    const art::Mask letters =
+        art::Picture(label_width, label_height).mask(art::letters(label.text, lettering, {label_width / 2, 11.5f}));
+    const art::Mask shadow = blurred(letters, 1);
+    art::Mask light = letters, cover = letters;
+    for (size_t i = 0; i < letters.cover.size(); ++i) {
+        const float letter = letters.cover[i], around = std::min(1.0f, 1.7f * shadow.cover[i]);
+        cover.cover[i] = letter + (1 - letter) * around;
+        light.cover[i] = letter > 0 ? letter / cover.cover[i] : 0;
+    }
+    return light_and_cover(light, cover);
+}
+
+static Bytes title_art_entry() {
+    const art::Indexed title = indexed(reduced(art::title_picture(4), 2));
+    Bytes entry = title.palette;
+    entry.insert(entry.end(), title.texels.begin(), title.texels.end());
+    for (const Label& label : labels) {
+        const Bytes texels = picture(label);
+        entry.insert(entry.end(), texels.begin(), texels.end());
+    }
+    return entry;
+}
+
+static void put_title_sprites() {
+    const Sprite2D& title = front_end_sprites[background_sprite];
+    put(title, {.format = gfx::colour_index,
+                .texel_size = gfx::bits_8,
+                .width = title_width,
+                .height = title_height,
+                .texels = front_end_art.address + palette_size,
+                .palette = front_end_art.address,
+                .flags = Sprite2D::visible | Sprite2D::texture_moved,
+                .scale_x = 0.5f,
+                .scale_y = 0.5f});
+    title.texture_s = title.texture_t = 16; // half a texel, so that each pixel is the mean of its four
+
+    u32 texels = front_end_art.address + title_size;
+    for (const Label& label : labels) {
+        put(front_end_sprites[label.sprite], {.format = gfx::grey_alpha,
+                                              .texel_size = gfx::bits_8,
+                                              .width = label_width,
+                                              .height = label_height,
+                                              .texels = texels,
+                                              .scale_x = smooth,
+                                              .scale_y = smooth});
+        texels += label_width * label_height;
+    }
+}
+
+// --- the logos -------------------------------------------------------------------------------------------------------
+
+struct Logo {
+    FrontEndSprite sprite;
+    u16 width, height;
+    art::Picture (*draw)(float scale);
+};
+static constexpr Logo logos[]{{first_logo_sprite, 208, 116, art::first_logo},
+                              {second_logo_sprite, 256, 160, art::second_logo}};
+constexpr u32 font_start = alternate_small_font.address - front_end_art.address; // in the same entry
+constexpr u32 logos_start = font_start + alternate_small_font.bytes;
+
+static Bytes logo_art_entry() {
+    Bytes entry(font_start);
+    const Bytes font = alternate_small_font_image();
+    entry.insert(entry.end(), font.begin(), font.end());
+    for (const Logo& logo : logos) {
+        const Bytes texels = full_colour(reduced(logo.draw(4), 4));
+        entry.insert(entry.end(), texels.begin(), texels.end());
+    }
+    return entry;
+}
+
+static void put_logo_sprites() {
+    u32 texels = front_end_art.address + logos_start;
+    for (const Logo& logo : logos) {
+        put(front_end_sprites[logo.sprite], {.format = gfx::rgba,
+                                             .texel_size = gfx::bits_16,
+                                             .width = logo.width,
+                                             .height = logo.height,
+                                             .texels = texels,
+                                             .scale_x = smooth,
+                                             .scale_y = smooth});
+        texels += logo.width * logo.height * 2u;
+    }
+}
+
+Bytes two_d_art_archive() {
+    constexpr size_t entry_count = 17, text_page_art = 15;
+    std::vector<Bytes> entries(entry_count);
+    entries[title_art] = title_art_entry();
+    entries[logo_art] = logo_art_entry();
+    entries[text_page_art] = escape_pictures();
+    return pack_archive(entries);
+}
+
+// --- data ------------------------------------------------------------------------------------------------------------
+
+static void put_menus() {
+    const auto put_list = [](auto entries, std::initializer_list<u32> sprites) {
+        u32 i = 0;
+        for (const u32 sprite : sprites) entries[i++] = front_end_sprites + s32(sprite);
+    };
+    put_list(main_menu_entries, {new_game_sprite, match_sprite, options_sprite, training_sprite});
+    put_list(continue_menu_entries, {continue_sprite, begin_anew_sprite});
+    put_list(match_menu_entries, {two_players_sprite, three_players_sprite, four_players_sprite});
+    for (u32 i = 0; i < states_of_missing_entries.count; ++i)
+        states_of_missing_entries[i] = u32(FrontEndState::main_menu);
+}
+
+/// What can be entered at the title. The third to the fifth code unlock entries of the main menu.
+static void put_codes() {
+    constexpr u16 l = 0x0020, r = 0x0010;
+    static constexpr std::initializer_list<u16> codes[title_code_count]{
+        {l, r, l, r, pad_start},         {pad_up, pad_down, pad_left, pad_right, pad_start},
+        {r, r, pad_up, pad_up, pad_a},   {l, l, pad_down, pad_down, pad_a},
+        {l, pad_up, r, pad_down, pad_a}, {pad_left, l, pad_right, r, pad_start},
+    };
+    constexpr GlobalArray<0x8010DBFC, u16, 64> room;
+    u32 i = 0;
+    for (u32 code = 0; code < title_code_count; ++code) {
+        title_codes[code] = room + s32(i);
+        for (const u16 button : codes[code]) room[i++] = button;
+        room[i++] = u16(0);
+    }
+}
+
+void front_end_data() {
+    put_title_sprites();
+    put_logo_sprites();
+    put_menus();
+    put_codes();
+
+    front_end->title_scene = FrontEndState::second_title_scene; // so the logos come first
+    demo_maps[0] = 2;
+    demo_maps[1] = 8;
+    save_pak = no_pak;
+
+    pending_track = no_track;
+    for (u32 track = 0; track < track_reverbs.count; ++track) track_reverbs[track] = u8(30);
+    for (u32 i = 0; i < last_stage_tracks.count; ++i) last_stage_tracks[i] = u8(5 + i);
+}
+
+} // namespace cartridge

@@ -1,0 +1,38 @@
+/// What has happened, as 256 flags and 16 fields of two bits. The flags 64 to 97 are kept with the options, for all
+/// games to come; the others belong to the running game. From 128 on only every 32nd eight have a place.
+#pragma once
+
+#include "guest/routine.hpp"
+
+namespace game {
+using namespace guest;
+
+/// Kinds of game that the main menu offers once they are unlocked.
+enum UnlockFlag : u8 {
+    first_bonus_flag = 64,
+    last_bonus_flag = 83,
+    gauntlet_unlocked = 93,
+    one_hit_unlocked = 95,
+    arsenal_unlocked = 96,
+};
+
+bool game_flag_test(u8 flag);
+GUEST_ROUTINE(0x80099330, game_flag_test);
+void game_flag_set(u8 flag, u8 on);
+GUEST_ROUTINE(0x800993AC, game_flag_set);
+u8 game_flag_test_byte(u8 flag);
+GUEST_ROUTINE(0x8009338C, game_flag_test_byte);
+
+u8 unlock_flag_95_test();
+GUEST_ROUTINE(0x8008ECA0, unlock_flag_95_test);
+u8 unlock_flag_93_test();
+GUEST_ROUTINE(0x8008ECC0, unlock_flag_93_test);
+u8 unlock_flag_96_test();
+GUEST_ROUTINE(0x8008ECE0, unlock_flag_96_test);
+
+void packed2_set(u32 field, u32 value);
+GUEST_ROUTINE(0x8009C898, packed2_set);
+u32 packed2_get(u32 field);
+GUEST_ROUTINE(0x8009C8C8, packed2_get);
+
+} // namespace game

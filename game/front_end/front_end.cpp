@@ -1,0 +1,657 @@
+#include "game/front_end/front_end.hpp"
+
+#include "game/boot/boot.hpp"
+#include "game/events/game_flags.hpp"
+#include "game/front_end/dialog.hpp"
+#include "game/front_end/main_menu.hpp"
+#include "game/front_end/options.hpp"
+#include "game/graphics/frame.hpp"
+#include "game/pending.hpp"
+#include "game/sound/music_tracks.hpp"
+#include "game/sound/requests.hpp"
+#include "game/stage/match_settings.hpp"
+#include "game/stage/pad_reading.hpp"
+#include "game/stage/progress.hpp"
+#include "game/stage/stage_steps.hpp"
+#include "game/stage/stages.hpp"
+#include "game/system/archives.hpp"
+#include "game/system/graphics_tasks.hpp"
+#include "game/system/menu_controls.hpp"
+#include "game/two_d/fade.hpp"
+#include "game/two_d/text.hpp"
+
+namespace game {
+namespace {
+
+using State = FrontEndState;
+
+// What the screen is cleared with, as two pixels.
+enum Ground : u32 { blue_ground = 0x4AD94AD9, white_ground = 0xFFFFFFFF, black_ground = 0x00010001 };
+
+// Screens that the front end hands over to.
+constexpr s32 menu_screens = 17;
+enum MenuScreen : s32 { options_screen = 0, match_screen = 6, continue_screen = 12, gauntlet_screen = 18 };
+
+void load_art(FrontEndArt art) { rom_archive_read_entry(front_end_art, two_d_art, art); }
+void list_main_menu() { last_main_menu_entry = main_menu_build_list(); }
+void clear_menu_words() { fill_memory(menu_words.address, 0, sizeof(MenuWords)); }
+bool start_is_held() { return pad_input[0].held.has(pad_start); }
+
+/// What a dialog says.
+enum DialogPage : u8 {
+    pak_failed = 0,
+    pak_is_damaged = 1,
+    no_pak_there = 2,
+    game_was_loaded = 4,
+    game_was_saved = 5,
+    no_room_on_pak = 6,
+    file_was_made = 12,
+    pak_was_repaired = 14,
+    choose_pak_for_file = 16,
+    file_was_not_made = 17,
+    choose_pak_to_load = 18,
+    data_is_damaged = 23,
+    other_device_there = 24,
+};
+enum DialogChoice : s32 { yes = 3, done = 78, not_readable = 102, not_made = 103 };
+
+void open_dialog(s32 y, DialogPage page, u16 flags, s16 menu_y) {
+    constexpr u8 texts_about_paks = 41;
+    spawn_menu_object(0, y, texts_about_paks, page, flags, menu_y);
+}
+void say_that_it_failed(s32 y = 72, DialogPage page = pak_failed) {
+    open_dialog(y, page, asks_menu_1 | holds_world, 156);
+}
+void say_that_it_worked(DialogPage page) {
+    shown_pak = u8(save_pak + 1);
+    open_dialog(102, page, closes_by_itself | holds_world, 0);
+}
+
+// --- new games -------------------------------------------------------------------------------------------------------
+
+void begin_first_stage() {
+    options->continued = false;
+    sound_menu_entry_update(0, 1);
+}
+
+enum class Saved { none, some, unreadable };
+
+/// Whether the pak has a game of the chosen kind.
+Saved look_for_saved_game() {
+    constexpr u8 kinds = one_hit_mode | arsenal_mode;
+    pak_probe_channel(save_pak);
+    if (!pak_read_slots(save_pak)) return Saved::unreadable;
+    for (s32 i = 0; i < save_slot_count; ++i) {
+        const SaveSlot& slot = save_slots[i];
+        if (slot.frames != 0 && (slot.player_mode & kinds) == (player_mode_bits & kinds)) return Saved::some;
+    }
+    return Saved::none;
+}
+
+void begin_new_game(State state) {
+    frames_before_stage = 0;
+    new_game_reset();
+    set_play_mode(1);
+    const auto& difficulty = stage_progress->difficulty;
+    difficulty = options->difficulty;
+    if (state == State::one_hit_game) {
+        difficulty = 2;
+        player_mode_bits |= one_hit_mode;
+    } else if (state == State::arsenal_game) {
+        const auto& items = stage_progress->items;
+        items[StageProgress::shots_of_weapon_1] = 20;
+        items[StageProgress::shots_of_weapon_2] = 20;
+        items[StageProgress::shots_of_weapon_20] = 7;
+        items[StageProgress::shots_of_weapon_3] = 4;
+        player_mode_bits |= arsenal_mode;
+        difficulty = options->arsenal_difficulty;
+    }
+    if (difficulty == 0) stage_progress->items[StageProgress::large_magazine] = 1;
+    restarting = false;
+
+    if (save_pak == no_pak || look_for_saved_game() == Saved::none) begin_first_stage();
+    else front_end->state = State::continue_menu;
+    menu_words->cursor = 0;
+}
+
+// --- logos, titles and demonstrations --------------------------------------------------------------------------------
+
+void power_on() {
+    screen_fade_start(fade_to_picture);
+    menu_words->cursor = 0;
+    title_background = blue_ground;
+    load_art(logo_art);
+    if (start_is_held()) {
+        problem_pak = 0;
+        front_end->state = pak_report_next_problem() ? State::pak_problems : State::notes_begin;
+    } else {
+        front_end->state = State::attract;
+    }
+}
+
+void report_paks() {
+    if (dialog_page == pak_is_damaged && dialog_choice == yes) pak_repair_channel(u32(problem_pak));
+    else ++problem_pak;
+    if (!pak_report_next_problem()) front_end->state = State::notes_begin;
+}
+void open_notes() {
+    shown_notes = 0;
+    front_end->state = note_manager_open() ? State::notes : State::attract;
+}
+
+/// START leads to the title, once the logos have been seen.
+bool skip_logos() {
+    if (attraction->logos_must_be_seen || !start_is_held()) return false;
+    front_end->title_scene = State::first_title_scene;
+    front_end_request_state(State::title_begins, true);
+    return true;
+}
+
+void show_first_logo() {
+    if (skip_logos()) return;
+    if (front_end->counter > 179) {
+        front_end->state = State::second_logo;
+        front_end->counter = 0;
+        title_background = black_ground;
+        screen_fade_start(fade_to_picture);
+    } else if (front_end->counter > 149) {
+        screen_fade_start_black();
+    }
+}
+
+void show_second_logo() {
+    if (skip_logos() || front_end->counter < 150) return;
+    front_end_request_state(State::first_title_scene, true);
+    attraction->logos_must_be_seen = false;
+}
+
+void attract() {
+    const auto& next = attraction->next_demo;
+    if (attraction->phase != 0) {
+        if (demo_maps[next] == 0) next = 0;
+        start_demo_map(demo_maps[next]);
+        ++next;
+    } else if (front_end->title_scene == State::first_title_scene) {
+        front_end->state = State::second_title_scene;
+    } else {
+        load_art(logo_art);
+        front_end_restart_logos();
+    }
+    front_end->counter = 0;
+    attraction->phase = (attraction->phase + 1) % 3;
+}
+
+void begin_title_scene(State scene) {
+    new_game_reset();
+    set_play_mode(1);
+    stage_data_index = scene == State::first_title_scene ? 22 : 39;
+    current_map = title_scene_map(scene);
+    front_end->title_scene = scene;
+    front_end_request_reload_state(State::title_begins);
+}
+
+// --- the title -------------------------------------------------------------------------------------------------------
+
+/// A step counts when its button was pressed alone, and with the release. Any other button begins the code anew.
+void follow_code(u32 code, u16 held) {
+    const auto progress = code_progress[code];
+    const auto step = code_steps[code];
+    const u16 wanted = title_codes[code][s32(progress)];
+    if (wanted & held) {
+        if (wanted == held) step = CodeStep::pressed_alone;
+        else if (step == CodeStep::open) step = CodeStep::pressed_with_others;
+    } else if (step != CodeStep::open) {
+        progress = step == CodeStep::pressed_alone ? progress + 1 : 0;
+        step = CodeStep::open;
+    } else if (held) {
+        progress = 0;
+    }
+}
+void finish_code(u32 code) {
+    const auto progress = code_progress[code];
+    if (code_steps[code] == CodeStep::pressed_alone) ++progress;
+    code_steps[code] = CodeStep::open;
+    if (title_codes[code][s32(progress)] == 0) new_unlocks |= 1 << code;
+    progress = 0;
+}
+
+void show_title() {
+    const u16 pressed = menu_pad_input(0, 0), held = pad_input[0].held;
+    for (u32 code = 0; code < title_code_count; ++code) follow_code(code, held);
+    if (pressed & (pad_a | pad_start)) {
+        for (u32 code = 0; code < title_code_count; ++code) finish_code(code);
+        play_ui_sound_124();
+        if (save_pak != no_pak) return front_end_enter_state(State::main_menu);
+        front_end->state = State::pak_check;
+        problem_pak = 0;
+    } else if (front_end->counter >= 300) {
+        front_end_request_state(State::attract, true);
+        for (u32 code = 0; code < title_code_count; ++code) code_progress[code] = 0;
+    }
+}
+
+void check_paks() {
+    front_end->state = State::dialog;
+    if (pak_report_next_problem()) return;
+    problem_pak = 0;
+    pak_startup_check();
+}
+
+/// Gives what the codes entered at the title promise. False when the player had it all.
+bool unlock() {
+    bool anything_new = false;
+    const auto give = [&](bool has_it, auto give_it) {
+        if (has_it) return;
+        give_it();
+        anything_new = true;
+    };
+    const auto give_flag = [&](u8 flag) { give(game_flag_test(flag), [=] { game_flag_set(flag, true); }); };
+
+    if (new_unlocks.has(1) && save_pak != no_pak) give(first_code_entered != 0, [] { first_code_entered = 1; });
+    if (new_unlocks.has(2))
+        for (u8 flag = first_bonus_flag; flag <= last_bonus_flag; ++flag) give_flag(flag);
+    if (new_unlocks.has(4)) give_flag(gauntlet_unlocked);
+    if (new_unlocks.has(8)) give_flag(arsenal_unlocked);
+    if (new_unlocks.has(16)) give_flag(one_hit_unlocked);
+    if (new_unlocks.has(32)) give(last_code_entered != 0, [] { last_code_entered = 1; });
+    new_unlocks = 0;
+    return anything_new;
+}
+
+// --- menus -----------------------------------------------------------------------------------------------------------
+
+/// Moves the cursor, and says whether an entry was chosen. More than one button at a time does nothing.
+bool choose(u16 pressed, s32 last_entry) {
+    const Ptr<s32> cursor(menu_words.address);
+    if (pressed == pad_up) front_end_cursor_up(cursor, last_entry);
+    if (pressed == pad_down) front_end_cursor_down(cursor, last_entry);
+    if (pressed != pad_start && pressed != pad_a) return false;
+    play_ui_sound_124();
+    return true;
+}
+void go_back_to(State state, s32 cursor) {
+    play_ui_sound_49_loud();
+    front_end_enter_state(state);
+    menu_words->cursor = cursor;
+}
+
+void show_main_menu() {
+    constexpr u32 longest_wait = 3601; // a minute
+    const u16 pressed = menu_pad_input(0, pad_up | pad_down);
+    if (pressed) {
+        front_end->counter = 0;
+        front_end->delay = 0;
+    } else if (front_end->counter >= longest_wait) {
+        front_end->state = State::title_begins;
+    }
+    if (pressed == pad_b) return go_back_to(State::title_begins, 0);
+    if (!choose(pressed, last_main_menu_entry)) return;
+
+    const s32 entry = menu_words->cursor;
+    switch (entry) {
+    case new_game_entry: front_end->state = State::new_game; break;
+    case match_entry:
+        menu_words->cursor = 0;
+        front_end->state = State::match_menu;
+        break;
+    case options_entry:
+        front_end->state = State::options_closed;
+        start_screen_transition(menu_screens, options_screen);
+        break;
+    case training_entry: front_end->state = State::training; break;
+    default:
+        front_end->state = main_menu_extra_entry_id(entry - first_unlocked_entry);
+        if (front_end->state == State::gauntlet) stage_progress->stage = 255;
+    }
+}
+
+void show_continue_menu() {
+    const u16 pressed = menu_pad_input(0, pad_up | pad_down);
+    if (pressed == pad_b) return go_back_to(State::main_menu, new_game_entry);
+    if (!choose(pressed, continue_menu_entries.count - 1)) return;
+
+    if (menu_words->cursor == 1) return begin_first_stage();
+    switch (look_for_saved_game()) {
+    case Saved::none: return begin_first_stage();
+    case Saved::some: return front_end_request_state(State::continue_game, false);
+    case Saved::unreadable: break;
+    }
+    const u32 status = pak_statuses[save_pak];
+    if ((status == 0 || status == 2) && !pak_verify_options_block(save_pak)) {
+        say_that_it_failed(92, data_is_damaged);
+    } else {
+        shown_pak = u8(save_pak + 1);
+        say_that_it_failed();
+    }
+}
+
+void show_match_menu() {
+    const u16 pressed = menu_pads_input(pad_up | pad_down);
+    if (pressed == pad_b) return go_back_to(State::main_menu, match_entry);
+    if (!choose(pressed, match_menu_entries.count - 1)) return;
+
+    for (u32 i = 0; i < match_results.count; ++i) match_results[i] = u16(0);
+    set_play_mode(u32(menu_words->cursor) + 2);
+    front_end->state = State::match_prepared;
+    music_track_request(menu_track);
+    start_screen_transition(menu_screens, match_screen);
+}
+
+// --- play of other kinds ---------------------------------------------------------------------------------------------
+
+void begin_training() {
+    current_map = 81;
+    stage_data_index = 1;
+    new_game_reset();
+    set_play_mode(1);
+    for (u32 field = 0; field < 10; ++field) packed2_set(field, 0);
+    archive_load_to_29da00();
+    front_end_request_reload_state(State::title_begins);
+}
+
+void leave_gauntlet_screen() {
+    constexpr s32 begins = 95;
+    if (menu_result != begins) {
+        title_setup();
+        front_end_enter_state(State::main_menu);
+        menu_words->cursor = first_unlocked_entry;
+        return;
+    }
+    frames_before_stage = 0;
+    stage_progress->difficulty = options->gauntlet_difficulty;
+    if (stage_progress->difficulty == 0) stage_progress->items[StageProgress::large_magazine] = 1;
+    set_play_mode(1);
+    game_flag_set(128, false);
+    game_flag_set(129, false);
+    game_flag_set(63, true);
+    player_mode_bits |= gauntlet_mode;
+    front_end_request_reload_state(State::gauntlet);
+}
+
+void return_from_match_screen() {
+    constexpr s32 match_was_set_up = 57;
+    if (menu_result == match_was_set_up) {
+        front_end->state = State::match_begins;
+        return;
+    }
+    front_end->counter = 0;
+    front_end->delay = 0;
+    sound_request_20();
+    front_end->state = State::match_menu;
+    menu_words->cursor = player_count - 2;
+    load_art(title_art);
+}
+
+void begin_match() {
+    versus_match_setup();
+    new_game_reset();
+    stage_progress->items[StageProgress::rounds_won] = 0;
+    front_end_request_reload_state(State::match_over);
+}
+
+void judge_match() {
+    attraction->phase = 0;
+    flow_settings_restore();
+    switch (match_outcome) {
+    case MatchOutcome::over:
+        front_end->state = State::title_begins;
+        title_setup();
+        flow_reset_counters();
+        set_play_mode(1);
+        break;
+    case MatchOutcome::next_round: front_end->state = State::match_begins; break;
+    case MatchOutcome::to_settings:
+        flow_reset_counters();
+        set_play_mode(player_count);
+        front_end->state = State::matches;
+        music_track_request(menu_track);
+        start_screen_transition(menu_screens, match_screen);
+        break;
+    default: break;
+    }
+}
+
+// --- dialogs ---------------------------------------------------------------------------------------------------------
+
+void look_at_next_pak() {
+    ++problem_pak;
+    front_end_enter_state(State::pak_check);
+}
+
+void answer_dialog() {
+    const s32 choice = dialog_choice;
+    switch (dialog_page) {
+    case pak_is_damaged:
+        if (choice != yes) return look_at_next_pak();
+        pak_repair_channel(u32(problem_pak));
+        return front_end_enter_state(State::pak_check);
+    case pak_failed:
+    case other_device_there: return look_at_next_pak();
+
+    case no_pak_there:
+    case no_room_on_pak: return front_end_enter_state(choice == yes ? State::main_menu : State::title_begins);
+
+    case game_was_loaded:
+    case game_was_saved:
+    case file_was_made:
+    case pak_was_repaired: return front_end_enter_state(State::main_menu);
+    case file_was_not_made:
+    case data_is_damaged: return front_end_enter_state(State::title_begins);
+
+    case choose_pak_for_file:
+        if (choice == done) return say_that_it_worked(file_was_made);
+        screen_fade_start(fade_to_picture);
+        return say_that_it_failed(72, choice == not_made ? file_was_not_made : pak_failed);
+    case choose_pak_to_load:
+        if (choice == done) return say_that_it_worked(game_was_loaded);
+        screen_fade_start(fade_to_picture);
+        return choice == not_readable ? say_that_it_failed(92, data_is_damaged) : say_that_it_failed();
+    }
+}
+
+// --- each frame ------------------------------------------------------------------------------------------------------
+
+void step(State state) {
+    switch (state) {
+    case State::power_on: return power_on();
+    case State::notes_begin: return open_notes();
+    case State::pak_problems: return report_paks();
+    case State::notes: return note_manager_step();
+    case State::first_logo: return show_first_logo();
+    case State::second_logo: return show_second_logo();
+    case State::attract: return attract();
+    case State::first_title_scene:
+    case State::second_title_scene: return begin_title_scene(state);
+    case State::title_begins:
+        title_setup();
+        front_end->state = State::title;
+        return;
+    case State::title: return show_title();
+    case State::pak_check: return check_paks();
+
+    case State::main_menu: return show_main_menu();
+    case State::new_game:
+    case State::arsenal_game:
+    case State::one_hit_game: return begin_new_game(state);
+    case State::continue_menu: return show_continue_menu();
+    case State::continue_game:
+        front_end->state = State::continue_menu;
+        return start_screen_transition(menu_screens, continue_screen);
+    case State::options_closed:
+        front_end_enter_state(State::main_menu);
+        menu_words->cursor = options_entry;
+        return;
+    case State::training: return begin_training();
+    case State::gauntlet:
+        start_screen_transition(menu_screens, gauntlet_screen);
+        front_end->state = State::gauntlet_chosen;
+        return;
+    case State::gauntlet_chosen: return leave_gauntlet_screen();
+
+    case State::match_menu: return show_match_menu();
+    case State::match_prepared: front_end->state = State::matches; return;
+    case State::matches: return return_from_match_screen();
+    case State::match_begins: return begin_match();
+    case State::match_over: return judge_match();
+
+    case State::dialog: return answer_dialog();
+    case State::last_checkpoint:
+        new_game_reset();
+        checkpoint_state_restore();
+        return front_end_request_reload_state(player_mode_bits.has(gauntlet_mode) ? State::gauntlet
+                                                                                  : State::title_begins);
+    default: // there is no such state
+        list_main_menu();
+        front_end->state = State::main_menu;
+    }
+}
+
+/// Leaves the title for a stage. The main thread begins with it as soon as it is told, so that comes last.
+void reload(State target) {
+    set_frame_routine(null);
+    if (attraction->demo_follows) {
+        demo_counter = 1;
+        attraction->demo_follows = false;
+    }
+    sound_request_20();
+    load_stage_common_data();
+    game_mode_bits = mode_play | play_is_updated;
+    front_end_enter_state(target);
+    game_mode_request = enter_stage;
+}
+
+} // namespace
+
+void front_end_update(Ptr<ObjectSlot>) {
+    if (front_end->counter < FrontEnd::highest_count) ++front_end->counter;
+    if (front_end->counter < front_end->delay) return;
+    const u8 transition = front_end->transition;
+    front_end->transition = FrontEnd::none;
+    switch (transition) {
+    case FrontEnd::none: return step(front_end->state);
+    case FrontEnd::plain: front_end->state = front_end->target; return;
+    case FrontEnd::reloading: return reload(front_end->target);
+    }
+}
+
+bool spawn_front_end_object() {
+    const Ptr<ObjectSlot> object = object_alloc(3, 4, 256);
+    if (!object) return false;
+    object->mark = 128;
+    object->record.as<s16>()[5] = 4;
+    object->drawable = true;
+    object->enable_bits = mode_title | title_is_updated;
+    object->update = callback<front_end_update>;
+    object->draw = callback<front_end_draw>;
+    return true;
+}
+
+// --- going on to another state ---------------------------------------------------------------------------------------
+
+void front_end_enter_state(State state) {
+    front_end->state = state;
+    clear_menu_words();
+    text_records_clear();
+    if (state == State::main_menu) {
+        if (unlock()) sound_play(4, 55, 127, 64, 12);
+        list_main_menu();
+        front_end->counter = 0;
+        front_end->delay = 0;
+        sound_request_20();
+    } else if (state == State::matches) {
+        music_track_request(menu_track);
+    }
+}
+
+void front_end_start_fade_out() {
+    front_end->counter = 0;
+    front_end->delay = 15;
+    screen_fade_start_black();
+}
+static void request(State state, FrontEnd::Transition transition) {
+    text_records_clear();
+    front_end->transition = transition;
+    front_end->target = state;
+}
+void front_end_request_state(State state, u32 clear_menu) {
+    request(state, FrontEnd::plain);
+    if (clear_menu) clear_menu_words();
+    front_end_start_fade_out();
+}
+void front_end_request_reload_state(State state) {
+    request(state, FrontEnd::reloading);
+    front_end_start_fade_out();
+}
+
+void front_end_restart_logos() {
+    front_end->counter = 0;
+    text_records_clear();
+    screen_fade_start(fade_to_picture);
+    title_background = white_ground;
+    front_end_enter_state(State::first_logo);
+}
+
+void title_setup() {
+    screen_fade_start(fade_to_picture);
+    title_background = black_ground;
+    load_art(title_art);
+    front_end->counter = 0;
+    list_main_menu();
+    text_records_clear();
+}
+
+void front_end_init_state() {
+    attraction->logos_must_be_seen = true;
+    front_end->state = State::attract;
+    front_end->title_scene = State::second_title_scene;
+    attraction->phase = 0;
+    attraction->next_demo = 0;
+}
+void front_end_enter_state_37() { front_end->state = State::last_checkpoint; }
+
+// --- before play -----------------------------------------------------------------------------------------------------
+
+void start_demo_map(u32 map) {
+    demo_counter = 1;
+    set_current_map(u8(map));
+    new_game_reset();
+    set_play_mode(1);
+    stage_progress->difficulty = 0;
+    player_kind_override();
+    front_end_request_reload_state(State::title_begins);
+}
+
+void set_play_mode(u32 players) {
+    player_count = u8(players);
+    player_mode_bits = u8(1 << (players - 1));
+}
+
+static constexpr Global<0x8011D77C, u8> kind_before_demo;
+static void set_first_player_kind(u8 kind) {
+    options->player_kinds[0] = kind;
+    character_kind_value(0);
+}
+void player_kind_override() {
+    constexpr u8 demo_kind = 20;
+    kind_before_demo = options->player_kinds[0];
+    set_first_player_kind(demo_kind);
+}
+void player_kind_restore() { set_first_player_kind(kind_before_demo); }
+
+// --- menus -----------------------------------------------------------------------------------------------------------
+
+static void move_cursor(Ptr<s32> cursor, s32 to, s32 scroll) {
+    *cursor = to;
+    if (front_end->state == State::main_menu) carousel_scroll = scroll;
+    play_ui_sound_49();
+}
+void front_end_cursor_down(Ptr<s32> cursor, s32 last) { move_cursor(cursor, *cursor == last ? 0 : *cursor + 1, 14); }
+void front_end_cursor_up(Ptr<s32> cursor, s32 last) { move_cursor(cursor, *cursor == 0 ? last : *cursor - 1, -14); }
+
+extern const std::span<const RoutineEntry> front_end_routines{
+    routines<spawn_front_end_object, front_end_update, front_end_enter_state, front_end_request_state,
+             front_end_request_reload_state, front_end_start_fade_out, front_end_restart_logos, title_setup,
+             front_end_init_state, front_end_enter_state_37, start_demo_map, set_play_mode, player_kind_override,
+             player_kind_restore, front_end_cursor_down, front_end_cursor_up>};
+
+} // namespace game

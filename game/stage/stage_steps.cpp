@@ -1,0 +1,180 @@
+#include "game/stage/stage_steps.hpp"
+
+#include "game/boot/boot.hpp"
+#include "game/front_end/front_end.hpp"
+#include "game/graphics/frame.hpp"
+#include "game/hooks.hpp"
+#include "game/objects/object_pool.hpp"
+#include "game/pending.hpp"
+#include "game/sound/music_tracks.hpp"
+#include "game/sound/requests.hpp"
+#include "game/stage/pad_reading.hpp"
+#include "game/stage/progress.hpp"
+#include "game/stage/stages.hpp"
+#include "game/system/cartridge_reads.hpp"
+#include "game/system/graphics_tasks.hpp"
+#include "game/two_d/fade.hpp"
+#include "game/two_d/text.hpp"
+
+namespace game {
+namespace {
+
+constexpr Global<0x8015D6E8, s32> player_mode_code; // 1 and 2 players, and 3 for more
+constexpr Global<0x8013A118, u8> stage_is_loading;
+// Where the parts of a stage's data have been loaded to.
+constexpr Ptr<u32> data_places[]{Ptr<u32>(0x801AADF8), Ptr<u32>(0x801C702C), Ptr<u32>(0x80179290),
+                                 Ptr<u32>(0x801C163C), Ptr<u32>(0x8013AA10), Ptr<u32>(0x801B0D20)};
+constexpr Global<0x80159B68, s16> entry_animation; // of a player who goes on from a checkpoint
+
+/// Whether the reset button ends everything. Nothing else is done then.
+bool resets() {
+    if (!reset_state.has(reset_pressed)) return false;
+    game_mode_request = reset_game;
+    return true;
+}
+
+void draw_frame() {
+    if (leave_out_frame) leave_out_frame = false;
+    else if (drawing_enabled) render_frame_task();
+}
+void leave_out_after(u32 tasks_in_flight) {
+    if (tasks_in_flight != 0 || !frames_to_leave_out.has(leave_out_after_tasks)) return;
+    frames_to_leave_out.clear(leave_out_after_tasks);
+    leave_out_frame = true;
+}
+
+} // namespace
+
+// --- the title -------------------------------------------------------------------------------------------------------
+
+void stage_reset_and_load() {
+    if (resets()) return;
+    for (const Ptr<u32> place : data_places) *place = common_models;
+    player_records[0] = player_records[1] = null;
+    demo_counter = 0;
+
+    view_defaults_reset();
+    object_pool_init();
+    map_entry_tables_reset();
+
+    game_mode_bits = mode_title | title_is_updated;
+    stage_run_flags = stage_runs;
+    stage_data_index = 0;
+    map_change_pending = false;
+    restarting = false;
+    frames_to_leave_out = 0;
+    player_count = 1;
+    player_mode_bits = one_player;
+
+    spawn_front_end_object();
+    spawn_overlay_object();
+    spawn_main_screen_object();
+    spawn_scene_view();
+    sequence_state_reset();
+    event_system_init();
+    entry_animation = 0;
+
+    rom_read_chunked(common_data_place, Ptr<u8>(common_models), common_data_size);
+    stage_common_data = Ptr<u8>(common_models + common_data_size);
+    load_stage_common_data();
+    controller_step();
+    object_run_updates();
+}
+
+void title_frame_step(u32 tasks_in_flight) {
+    hooks.levels_on_mode_update(false);
+    if (resets()) return;
+    if (tasks_in_flight < 2) draw_frame();
+    leave_out_after(tasks_in_flight);
+    controller_step();
+    object_run_updates();
+}
+
+void load_stage_common_data() { rom_read_chunked(stage_common_data_place, stage_common_data, stage_common_data_size); }
+
+void view_defaults_reset() {
+    for (u32 view = 0; view < 2; ++view) {
+        player_eye.set(view, {0, 50, 200});
+        player_target.set(view, {0, 0, 0});
+    }
+}
+
+// --- stages ----------------------------------------------------------------------------------------------------------
+
+void stage_start() {
+    if (resets()) return;
+    stage_is_loading = true;
+    stage_load();
+    stage_is_loading = false;
+    stage_setup();
+
+    const bool event_at_start = game_mode_bits.has(event_is_updated);
+    controller_step();
+    object_run_updates();
+    if (event_at_start && !game_mode_bits.has(event_is_updated)) frames_to_leave_out = 0;
+
+    player_mode_code = player_mode_bits.has(one_player) ? 1 : player_mode_bits.has(two_players) ? 2 : 3;
+    stage_picks_music = !game_mode_bits.has(event_is_updated);
+    if (stage_picks_music) music_track_pick_for_stage();
+}
+
+/// The frame is built before anything moves, from what the last step left.
+static void draw_stage(u32 tasks_in_flight) {
+    if (frames_to_leave_out != 0 || map_change_pending) return;
+    const bool in_play = !game_mode_bits.has(screen_is_updated | title_is_updated | event_is_updated);
+    const bool may_draw =
+        in_play ? tasks_in_flight < 2 && stage_run_flags.has(stage_runs) && !game_mode_bits.has(objects_stand_still)
+                : tasks_in_flight == 0;
+    if (may_draw) draw_frame();
+}
+
+static bool player_may_pause() {
+    if (!player_mode_bits.has(one_player) || event_camera_on || game_mode_bits != (mode_play | play_is_updated) ||
+        screen_fade->level != 0 || !player_records[0])
+        return false;
+    const CharacterRecord& player = *player_records[0];
+    return player.state < CharacterRecord::aiming_starts && !player.more_flags.has(CharacterRecord::reloads) &&
+           !player.flags.has(CharacterRecord::may_not_aim) && player.phase != 3 && player.phase != 4;
+}
+
+static void leave_stage(GameMode mode) {
+    sound_stop_all(0);
+    set_frame_routine(null); // no other step comes in between
+    game_mode_request = mode;
+}
+
+void stage_frame_step(u32 tasks_in_flight) {
+    hooks.levels_on_mode_update(true);
+    if (resets()) return;
+
+    typing_held = u8(tasks_in_flight);
+    logic_phase ^= 1;
+    if (logic_phase != 0 && !game_mode_bits.has(screen_is_updated)) return;
+
+    draw_stage(tasks_in_flight);
+    if (frames_to_leave_out.has(leave_out_next)) {
+        frames_to_leave_out.clear(leave_out_next);
+        leave_out_frame = true;
+    }
+    leave_out_after(tasks_in_flight);
+
+    controller_step();
+    if (!map_change_pending && stage_run_flags.has(stage_runs) && !game_mode_bits.has(objects_stand_still))
+        object_run_updates();
+    if (player_may_pause() && pad_input[0].pressed.has(pad_start)) start_screen_transition(1, 255);
+
+    if (tasks_in_flight != 0) return;
+    if (map_change_pending) {
+        leave_stage(enter_stage);
+        set_current_map(u8(next_map));
+    }
+    if (stage_run_flags.has(stage_is_left)) {
+        sound_request_20();
+        leave_stage(enter_title);
+    }
+}
+
+extern const std::span<const RoutineEntry> stage_step_routines{
+    routines<stage_reset_and_load, title_frame_step, view_defaults_reset, stage_start, stage_frame_step>};
+
+} // namespace game
