@@ -1,6 +1,7 @@
 #include "cartridge/art/lettering.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 
 namespace cartridge::art {
@@ -49,15 +50,15 @@ const std::vector<Letter> alphabet{
       arc({0.76f, 0.5f}, {0.76f, 0.84f}, {0.5f, 1}, {0.1f, 0.96f}, 1.05f, 0.65f, 0.5f)}},
     {'E',
      0.6f,
-     {stem(0.1f), bar(0.1f, 0.05f, 0.54f, 0.05f), bar(0.1f, 0.48f, 0.46f, 0.48f), bar(0.1f, 0.95f, 0.58f, 0.95f)},
+     {stem(0.1f), bar(0.1f, 0.05f, 0.54f, 0.05f), bar(0.1f, 0.45f, 0.46f, 0.45f), bar(0.1f, 0.95f, 0.58f, 0.95f)},
      {}},
     {'F', 0.56f, {stem(0.1f), bar(0.1f, 0.05f, 0.54f, 0.05f), bar(0.1f, 0.5f, 0.46f, 0.5f)}, {}},
     {'G',
-     0.86f,
-     {line(0.76f, 0.56f, 0.76f, 0.94f, 1, 1, 1), line(0.5f, 0.605f, 0.8f, 0.605f, 0.95f, 0.5f, 0.5f)},
+     0.9f,
+     {line(0.8f, 0.5f, 0.8f, 0.94f, 1, 1, 1), line(0.52f, 0.55f, 0.84f, 0.55f, 0.95f, 0.5f, 0.5f)},
      {arc({0.76f, 0.17f}, {0.55f, -0.1f}, {0.1f, 0}, {0.1f, 0.5f}, 0.95f, 0.6f, 1),
-      arc({0.1f, 0.5f}, {0.1f, 1}, {0.5f, 1.06f}, {0.76f, 0.92f}, 1, 0.6f, 0.6f)}},
-    {'H', 0.84f, {stem(0.1f), stem(0.74f), line(0.1f, 0.49f, 0.74f, 0.49f, 0.5f, 0.45f, 0.5f)}, {}},
+      arc({0.1f, 0.5f}, {0.1f, 1}, {0.5f, 1.06f}, {0.8f, 0.92f}, 1, 0.6f, 0.6f)}},
+    {'H', 0.8f, {stem(0.1f), stem(0.7f), line(0.1f, 0.45f, 0.7f, 0.45f, 0.5f, 0.45f, 0.5f)}, {}},
     {'I', 0.2f, {stem(0.1f)}, {}},
     {'J',
      0.34f,
@@ -75,8 +76,8 @@ const std::vector<Letter> alphabet{
      {}},
     {'N',
      0.86f,
-     {line(0.1f, 0, 0.1f, 1, 0.5f, 0.5f, 0.95f), line(0.1f, 0, 0.76f, 1, 1.1f, 1, 0.7f),
-      line(0.76f, 0, 0.76f, 1, 0.95f, 0.5f, 0.5f)},
+     {line(0.05f, 0, 0.05f, 1, 0.5f, 0.5f, 0.95f), line(0.1f, 0, 0.75f, 1, 1.1f, 1, 0.7f),
+      line(0.75f, 0, 0.75f, 1, 0.95f, 0.5f, 0.5f)},
      {}},
     {'O',
      0.92f,
@@ -104,14 +105,11 @@ const std::vector<Letter> alphabet{
      {arc({0.54f, 0.15f}, {0.36f, -0.1f}, {0.06f, 0.02f}, {0.12f, 0.28f}, 0.9f, 0.5f, 0.85f),
       arc({0.12f, 0.28f}, {0.18f, 0.5f}, {0.52f, 0.46f}, {0.54f, 0.74f}, 0.85f, 1.15f, 0.85f),
       arc({0.54f, 0.74f}, {0.54f, 1.04f}, {0.2f, 1.08f}, {0.06f, 0.85f}, 0.85f, 0.5f, 0.9f)}},
-    {'T',
-     0.7f,
-     {stem(0.35f), line(0.02f, 0.05f, 0.35f, 0.05f, 0.95f, 0.5f, 0.5f), bar(0.35f, 0.05f, 0.68f, 0.05f)},
-     {}},
+    {'T', 0.8f, {stem(0.4f), line(0.05f, 0.05f, 0.4f, 0.05f, 0.95f, 0.5f, 0.5f), bar(0.4f, 0.05f, 0.75f, 0.05f)}, {}},
     {'U',
-     0.82f,
-     {line(0.1f, 0, 0.1f, 0.62f, 1.3f, 1, 1), line(0.72f, 0.62f, 0.72f, 0, 0.5f, 0.5f, 0.95f)},
-     {arc({0.1f, 0.6f}, {0.1f, 1.1f}, {0.72f, 1.1f}, {0.72f, 0.6f}, 1, 0.6f, 0.5f)}},
+     0.84f,
+     {line(0.1f, 0, 0.1f, 0.62f, 1.3f, 1, 1), line(0.75f, 0.62f, 0.75f, 0, 0.5f, 0.5f, 0.95f)},
+     {arc({0.1f, 0.6f}, {0.1f, 1.1f}, {0.75f, 1.1f}, {0.75f, 0.6f}, 1, 0.6f, 0.5f)}},
     {'V', 0.82f, {line(0.08f, 0, 0.44f, 1, 1.35f, 1, 0.85f), line(0.76f, 0, 0.42f, 0.98f, 0.95f, 0.5f, 0.45f)}, {}},
     {'W',
      1.2f,
@@ -120,9 +118,9 @@ const std::vector<Letter> alphabet{
      {}},
     {'X', 0.8f, {line(0.1f, 0, 0.7f, 1, 1.3f, 1, 1.3f), line(0.7f, 0, 0.08f, 1, 0.95f, 0.5f, 0.95f)}, {}},
     {'Y',
-     0.76f,
-     {line(0.08f, 0, 0.38f, 0.54f, 1.3f, 1, 0.9f), line(0.7f, 0, 0.38f, 0.54f, 0.95f, 0.5f, 0.5f),
-      line(0.38f, 0.5f, 0.38f, 1, 1, 0.95f, 1.3f)},
+     0.78f,
+     {line(0.08f, 0, 0.4f, 0.54f, 1.3f, 1, 0.9f), line(0.74f, 0, 0.4f, 0.54f, 0.95f, 0.5f, 0.5f),
+      line(0.4f, 0.5f, 0.4f, 1, 1, 0.95f, 1.3f)},
      {}},
     {'Z',
      0.7f,
@@ -149,10 +147,15 @@ Stroke lengthened(Stroke stroke) {
 
 } // namespace
 
+/// To the next letter. Letters begin at whole pixels.
+static float advance(char name, const Lettering& lettering) {
+    return std::round((letter(name).width + lettering.spacing) * lettering.height);
+}
+
 float width_of(std::string_view text, const Lettering& lettering) {
-    float width = -lettering.spacing;
-    for (const char c : text) width += letter(c).width + lettering.spacing;
-    return width * lettering.height;
+    float width = -lettering.spacing * lettering.height;
+    for (const char c : text) width += advance(c, lettering);
+    return width;
 }
 
 Shape letters(std::string_view text, const Lettering& lettering) {
@@ -160,21 +163,24 @@ Shape letters(std::string_view text, const Lettering& lettering) {
     float x = 0;
     for (const char c : text) {
         const auto add_stroke = [&](Stroke stroke, bool cut) {
-            for (float& width : stroke.widths) width = std::max(width, lettering.thinnest) * lettering.weight;
+            for (float& width : stroke.widths)
+                width = std::clamp(width, lettering.thinnest, lettering.widest) * lettering.weight;
             Polygon polygon = outline(stroke);
-            for (Point& p : polygon)
-                p = Point{p.x + x, (cut ? std::clamp(p.y, 0.0f, 1.0f) : p.y) - 1} * lettering.height;
+            for (Point& p : polygon) {
+                if (cut) p.y = std::clamp(p.y, 0.0f, 1.0f);
+                p = Point{p.x, p.y - 1} * lettering.height + Point{x, 0};
+            }
             shape.push_back(std::move(polygon));
         };
         for (const Stroke& stroke : letter(c).straight) add_stroke(lengthened(stroke), true);
         for (const Stroke& stroke : letter(c).round) add_stroke(stroke, false);
-        x += letter(c).width + lettering.spacing;
+        x += advance(c, lettering);
     }
     return shape;
 }
 
 Shape letters(std::string_view text, const Lettering& lettering, Point foot) {
-    return moved(letters(text, lettering), foot - Point{width_of(text, lettering) / 2, 0});
+    return moved(letters(text, lettering), foot - Point{std::round(width_of(text, lettering) / 2), 0});
 }
 
 } // namespace cartridge::art

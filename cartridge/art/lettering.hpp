@@ -11,7 +11,8 @@ struct Lettering {
     float height;         // of the capitals
     float weight = 0.17f; // of a stem, as a share of the height
     float spacing = 0.12f;
-    float thinnest = 0.42f; // of the strokes, as a share of a stem
+    // Of the strokes, as shares of a stem. Even ones, and a height of ten, fit texels: small letters stay sharp then.
+    float thinnest = 0.42f, widest = 2;
 };
 
 float width_of(std::string_view text, const Lettering& lettering);

@@ -80,8 +80,8 @@ Shape keep() {
         shape.push_back(half);
     };
     wall(-13, 12, 0, 44, 2), crown(-13, 12, 44, 6);       // the great tower
-    wall(-22, -14, -4, 58, 0.6f), roof(-22, -14, 58, 82); // the watch tower
-    shape.push_back({{-18.3f, -80}, {-18.3f, -88}, {-11, -85.5f}, {-18, -83.5f}});
+    wall(-21.5f, -12.5f, -4, 58, 0.6f), roof(-21.5f, -12.5f, 58, 82); // the watch tower
+    shape.push_back({{-17.3f, -80}, {-17.3f, -88}, {-10, -85.5f}, {-17, -83.5f}});
     wall(-34, -20, -10, 18), crown(-34, -20, 18, 4);
     wall(12, 24, -6, 26, 1), crown(12, 24, 26, 4);
     wall(24, 40, -12, 12), crown(26, 40, 12, 5);
@@ -210,7 +210,7 @@ Picture first_logo(float scale) {
     picture.fill([](Point) { return rgb(0xffffff); });
     ink({circle({104, 40}, 34)}, red);
     ink(moved(kestrel(), {104, 38}, 58, -0.1f), black);
-    ink(letters("KESTRUN", {17, 0.17f, 0.5f}, {104, 108}), black);
+    ink(letters("KESTRUN", {20, 0.15f, 0.5f}, {104, 112}), black);
     return picture;
 }
 
@@ -242,8 +242,8 @@ Picture second_logo(float scale) {
     draw(axes, copper, 0.45f);
     draw(wires(moved(keep(), foot, 1.05f), 0.9f), gold, 1);
     draw({{{0, foot.y + 0.4f}, {256, foot.y + 0.4f}, {256, 160}, {0, 160}}}, rgb(0), 1);
-    draw(letters("SAMPLE CARTRIDGE", {11, 0.17f, 0.42f, 0.5f}, {128, 138}), gold, 1);
-    draw(letters("DRAWN AND SCORED BY CODE", {6, 0.19f, 0.5f, 0.7f}, {128, 153}), copper, 1);
+    draw(letters("SAMPLE CARTRIDGE", {10, 0.2f, 0.6f, 0.5f, 1}, {128, 134}), gold, 1);
+    draw(letters("DRAWN AND SCORED BY CODE", {10, 0.1f, 0.2f, 1, 1}, {128, 154}), copper, 1);
     return picture;
 }
 

@@ -8,7 +8,9 @@ namespace cartridge::art {
 namespace {
 
 constexpr int levels = 32;
-constexpr float smallest_visible = 4e-5f; // difference of two colours; anything below would only sprinkle plain areas
+// Differences of two colours. What can't be seen would only sprinkle plain areas; what the palette hasn't got would end
+// in spots of quite another colour.
+constexpr float smallest_visible = 4e-5f, largest_difference = 2e-3f;
 
 float distance(Colour a, Colour b) {
     const Colour d = a + b * -1;
@@ -28,7 +30,8 @@ template <class Nearest> void dither(Picture picture, Nearest nearest) {
         const int step = y % 2 ? -1 : 1; // there and back, so that the grain has no direction
         for (int x = step > 0 ? 0 : picture.width - 1; x >= 0 && x < picture.width; x += step) {
             const Colour wanted = picture.at(x, y), missing = wanted + nearest(x, y, wanted) * -1;
-            if (distance(missing, {}) < smallest_visible) continue;
+            const float amount = distance(missing, {});
+            if (amount < smallest_visible || amount > largest_difference) continue;
             const auto pass_on = [&](int right, int down, float share) {
                 const int i = x + right * step, j = y + down;
                 if (i >= 0 && i < picture.width && j < picture.height)

@@ -61,12 +61,11 @@ art::Shape label_of(const Button& button) {
 
 /// A round button, or a long one.
 Bytes picture(const Button& button) {
-    const float width = float(width_of(button)), radius = 6.5f;
-    const art::Picture place(width, height);
-    art::Shape body{art::circle({7, 7}, radius), art::circle({width - 7, 7}, radius)};
-    if (width > height)
-        body.push_back({{7, 7 - radius}, {width - 7, 7 - radius}, {width - 7, 7 + radius}, {7, 7 + radius}});
-    const art::Mask cover = place.mask(body), label = place.mask(label_of(button));
+    art::Polygon body = art::circle({7, 7}, 6.5f);
+    for (art::Point& p : body)
+        if (p.x > 7) p.x += float(width_of(button) - height);
+    const art::Picture place(float(width_of(button)), height);
+    const art::Mask cover = place.mask({body}), label = place.mask(label_of(button));
     art::Mask light = cover;
     for (int y = 0; y < light.height; ++y)
         for (int x = 0; x < light.width; ++x) light.at(x, y) = (1 - 0.03f * float(y)) * (1 - 0.85f * label.at(x, y));

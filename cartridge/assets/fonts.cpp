@@ -39,6 +39,8 @@ template <class Font> Mask drawn(const Font&, const art::Shape& shape) {
     return art::Picture(Font::width, Font::height).mask(shape);
 }
 
+constexpr ScreenLetters small_letters{.height = 7, .width = 7, .stem = 1.7f, .bar = 1, .round = 1.8f, .widest = 7};
+
 int level(float cover) { return int(std::lround(cover * 15)); }
 
 /// A byte for each texel: white, and as opaque as it is covered.
@@ -63,7 +65,7 @@ Bytes grey(const Mask& mask) {
 
 // --- the proportional font -------------------------------------------------------------------------------------------
 
-constexpr ScreenLetters proportional_letters{.height = 8, .width = 6, .stem = 1.6f, .bar = 1.25f, .round = 1.8f};
+constexpr ScreenLetters proportional_letters{.height = 8, .width = 6, .stem = 1.6f, .bar = 1, .round = 1.8f};
 constexpr int proportional_top = 1, gap = 1;
 
 // --- the large digits ------------------------------------------------------------------------------------------------
@@ -102,16 +104,15 @@ void put_halfword(Bytes& bytes, u16 value) {
 } // namespace
 
 Bytes small_font_image() {
-    constexpr ScreenLetters font{.height = 7, .width = 7, .stem = 2, .bar = 1, .round = 2, .widest = 7};
-    return white(drawn(game::small_font, in_cells(std::string(letters_and_digits) + std::string(signs), {8, 8}, font)));
+    return white(
+        drawn(game::small_font, in_cells(std::string(letters_and_digits) + std::string(signs), {8, 8}, small_letters)));
 }
 
 Bytes alternate_small_font_image() {
-    constexpr ScreenLetters font{.height = 7, .width = 7, .stem = 2, .bar = 1, .round = 2, .widest = 7};
     constexpr Cell cell{8, 8};
     constexpr int columns = 16, first_sign = 4, small_a = u8('a' + 0x6F);
-    art::Shape all = in_cells(alternate_signs, cell, font, first_sign, columns);
-    add(all, in_cells("abcdefghijklmnopqrstuvwxyz", cell, font, small_a, columns));
+    art::Shape all = in_cells(alternate_signs, cell, small_letters, first_sign, columns);
+    add(all, in_cells("abcdefghijklmnopqrstuvwxyz", cell, small_letters, small_a, columns));
     return white(drawn(game::alternate_small_font, all));
 }
 

@@ -16,10 +16,6 @@ namespace cartridge {
 
 using namespace game;
 
-/// Sprites that are as large as their images keep the console's pixels in higher resolutions. These are a hair larger,
-/// and drawn smoothly.
-constexpr float smooth = 1.0005f;
-
 // --- the title and its menus -----------------------------------------------------------------------------------------
 
 // The title has four texels for each pixel of the console, for those who play in higher resolutions.
@@ -52,9 +48,9 @@ constexpr u16 label_width = 128, label_height = 14;
 
 /// White letters with a soft shadow.
 static Bytes picture(const Label& label) {
-    constexpr art::Lettering lettering{9, 0.19f, 0.24f, 0.6f};
+    constexpr art::Lettering lettering{10, 0.2f, 0.2f, 0.5f, 1};
     const art::Mask letters =
-        art::Picture(label_width, label_height).mask(art::letters(label.text, lettering, {label_width / 2, 11.5f}));
+        art::Picture(label_width, label_height).mask(art::letters(label.text, lettering, {label_width / 2, 12}));
     const art::Mask shadow = blurred(letters, 1);
     art::Mask light = letters, cover = letters;
     for (size_t i = 0; i < letters.cover.size(); ++i) {
@@ -95,9 +91,7 @@ static void put_title_sprites() {
                                               .texel_size = gfx::bits_8,
                                               .width = label_width,
                                               .height = label_height,
-                                              .texels = texels,
-                                              .scale_x = smooth,
-                                              .scale_y = smooth});
+                                              .texels = texels});
         texels += label_width * label_height;
     }
 }
@@ -132,9 +126,7 @@ static void put_logo_sprites() {
                                              .texel_size = gfx::bits_16,
                                              .width = logo.width,
                                              .height = logo.height,
-                                             .texels = texels,
-                                             .scale_x = smooth,
-                                             .scale_y = smooth});
+                                             .texels = texels});
         texels += logo.width * logo.height * 2u;
     }
 }

@@ -136,7 +136,7 @@ bool sound_channel_set_byte(u16 channel, s32 reverb) {
 bool sound_play_song(u16 song, u16 volume, s32 pan, s32 reverb) {
     if (song >= song_count) return false;
     const CartridgeOffset start = song_starts[song], end = song_ends[song];
-    if (end <= start || end.value - start.value > longest_song) {
+    if (end <= start || end.value - start.value > SongHeader::room) {
         std::fprintf(stderr, "Song %u is damaged and doesn't start\n", song);
         return false;
     }

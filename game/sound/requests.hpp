@@ -16,7 +16,6 @@ inline constexpr CartridgeOffset effect_table_place{0xC977F0};
 inline constexpr CartridgeOffset song_bank_place{0xC98CE0}, song_samples_place{0xCAA990};
 inline constexpr CartridgeOffset effect_bank_place{0xB1BFA0}, effect_samples_place{0xB23860};
 inline constexpr u32 effect_table_size = 0x14F0, song_bank_size = 0x11CB0, effect_bank_size = 0x78C0;
-inline constexpr u32 longest_song = 0xE400;
 
 inline constexpr GlobalArray<0x8011FC30, u32, sound_channel_count> channel_handles; // of what was started last
 inline constexpr Global<0x80111D9C, u32> song_handle;

@@ -386,7 +386,8 @@ void text_format(Ptr<char> text, Ptr<char> format, Ptr<u32> first_argument) {
 s32 text_measure_width(Ptr<char> string, char stop) {
     s32 width = 0;
     for (; *string != 0 && *string != stop && *string != '\n'; ++string) {
-        if (*string == '%' && string[1] != 0) {
+        if (*string == '%') {
+            if (string[1] == 0) break;
             const Local<s32> number;
             string = string_to_int(string + 2, number) - 1;
         } else if (is_wide(string)) {

@@ -1,6 +1,7 @@
 #include "renderer/app/application.hpp"
 
-#include "renderer/app/application_window.hpp"
+#include "renderer/app/dynamic_libraries.hpp"
+#include "renderer/common/file_dialog.hpp"
 #include "renderer/gpu/vulkan/vulkan_interface.hpp"
 #include "renderer/hle/display_list_interpreter.hpp"
 #include "renderer/hle/state.hpp"
@@ -23,7 +24,10 @@ Application::Application(const ConsoleBindings& c, const ApplicationOptions& o) 
     if (!paths.dataPath.empty()) std::filesystem::create_directories(paths.dataPath);
 }
 
-Application::~Application() { end(); }
+Application::~Application() {
+    end();
+    appWindow.reset(); // as long as events find the whole application
+}
 
 bool Application::loadConfiguration() {
     if (!options.useConfigurationFile || paths.dataPath.empty()) return false;
@@ -35,31 +39,60 @@ bool Application::loadConfiguration() {
 
 bool Application::saveConfiguration() {
     if (!options.useConfigurationFile || paths.dataPath.empty()) return false;
+    std::error_code error; // then the file can't be opened either
+    std::filesystem::create_directories(paths.dataPath, error);
     std::ofstream file(paths.configurationPath);
     return file && writeUserConfiguration(userConfig, file);
 }
 
-SetupResult Application::createDevice() {
+/// Settings that keep the renderer from drawing aren't there at the next start.
+void Application::saveAppliedConfiguration() {
+    if (!saveConfigurationRequested) return;
+    {
+        const std::lock_guard lock(sharedResources->configurationMutex);
+        if (!sharedResources->configApplied) return;
+    }
+    saveConfiguration();
+    saveConfigurationRequested = false;
+}
+
+SetupResult Application::createInterface() {
     graphicsAPI = resolveGraphicsAPI(userConfig.graphicsAPI);
-    if (graphicsAPI != GraphicsAPI::Vulkan) {
-        std::fputs(
-            graphicsAPI == GraphicsAPI::Metal || graphicsAPI == GraphicsAPI::D3D12
-                ? "This graphics API is not supported on this platform. Please select a different Graphics API.\n"
-                : "Unknown Graphics API specified in configuration.\n",
-            stderr);
+    switch (graphicsAPI) {
+    case GraphicsAPI::Vulkan: renderInterface = CreateVulkanInterface(); break;
+    case GraphicsAPI::D3D12:
+    case GraphicsAPI::Metal:
+        std::fprintf(stderr, "%s is not supported on this platform. Please select a different Graphics API.\n",
+                     graphicsAPI == GraphicsAPI::Metal ? "Metal" : "D3D12");
+        return SetupResult::UnsupportedGraphicsAPI;
+    default:
+        std::fputs("Unknown Graphics API specified in configuration.\n", stderr);
         return SetupResult::UnsupportedGraphicsAPI;
     }
-    renderInterface = CreateVulkanInterface();
-    if (!renderInterface) {
-        std::fputs("Unable to initialize graphics API.\n", stderr);
-        return SetupResult::GraphicsAPIFailed;
-    }
+    if (renderInterface) return SetupResult::Success;
+    std::fputs("Unable to initialize graphics API.\n", stderr);
+    return SetupResult::GraphicsAPIFailed;
+}
+
+static SetupResult reportNoDevice() {
+    std::fputs("Unable to find compatible graphics device.\n", stderr);
+    return SetupResult::NoCompatibleDevice;
+}
+
+SetupResult Application::createDevice() {
     device = renderInterface->createDevice();
-    if (!device) {
-        std::fputs("Unable to find compatible graphics device.\n", stderr);
-        return SetupResult::NoCompatibleDevice;
-    }
-    return SetupResult::Success;
+    return device ? SetupResult::Success : reportNoDevice();
+}
+
+bool Application::choosesHDR() const {
+    return userConfig.internalColorFormat == InternalColorFormat::High ||
+           (userConfig.internalColorFormat == InternalColorFormat::Automatic && device->getCapabilities().preferHDR);
+}
+
+bool Application::isSupported(Antialiasing mode) const {
+    const RenderSampleCounts counts = device->getSampleCountsSupported(RenderTarget::chooseColorFormat(choosesHDR())) &
+                                      device->getSampleCountsSupported(RenderTarget::chooseDepthFormat());
+    return hasAny(counts, RenderSampleCounts(msaaSampleCountForMode(mode)));
 }
 
 void Application::createWorkers() {
@@ -74,36 +107,39 @@ void Application::createWorkers() {
     for (auto& uploader : bufferUploaders) uploader = std::make_unique<BufferUploader>();
 }
 
-void Application::createSwapChain() {
-    constexpr RenderFormat format = RenderFormat::B8G8R8A8_UNORM;
+SetupResult Application::createSwapChain() {
     const uint32_t textureCount = userConfig.displayBuffering == DisplayBuffering::Triple ? 3 : 2;
     if (const auto size = options.offscreenSize)
-        swapChain = std::make_unique<OffscreenSwapChain>(device.get(), size->x, size->y, textureCount, format);
-    else swapChain = presentGraphicsWorker->commandQueue->createSwapChain(appWindow->window(), textureCount, format);
+        swapChain = std::make_unique<OffscreenSwapChain>(device.get(), size->x, size->y, textureCount, swapChainFormat);
+    else
+        swapChain =
+            presentGraphicsWorker->commandQueue->createSwapChain(appWindow->window(), textureCount, swapChainFormat);
+    return swapChain->getTextureCount() > 0 ? SetupResult::Success : reportNoDevice();
 }
 
 SetupResult Application::setup() {
+    if (!loadDynamicLibraries({})) {
+        std::fputs("Failed to load dynamic libraries. Make sure the dependencies are next to the Plugin's DLL.\n",
+                   stderr);
+        return SetupResult::MissingLibraries;
+    }
     if (!loadConfiguration()) saveConfiguration();
     interpreter = std::make_unique<DisplayListInterpreter>();
     state = std::make_unique<State>(core.rdram, core.miIntrReg, core.checkInterrupts);
     interpreter->setState(state.get());
     interpreter->gbiManager.allowNameDetection = true;
-    if (!options.offscreenSize) appWindow = std::make_unique<ApplicationWindow>(core.window);
+    if (!options.offscreenSize) appWindow = std::make_unique<ApplicationWindow>(core.window, *this);
+    if (const SetupResult result = createInterface(); result != SetupResult::Success) return result;
     if (const SetupResult result = createDevice(); result != SetupResult::Success) return result;
     if (renderHooks.init) renderHooks.init(*renderInterface, *device);
 
-    const RenderDeviceCapabilities& capabilities = device->getCapabilities();
-    const bool usesHDR = userConfig.internalColorFormat == InternalColorFormat::High ||
-                         (userConfig.internalColorFormat == InternalColorFormat::Automatic && capabilities.preferHDR);
-    const RenderSampleCounts possible = device->getSampleCountsSupported(RenderTarget::chooseColorFormat(usesHDR)) &
-                                        device->getSampleCountsSupported(RenderTarget::chooseDepthFormat());
-    if (!(uint32_t(possible) & userConfig.msaaSampleCount())) userConfig.antialiasing = Antialiasing::None;
-    const RenderMultisampling multisampling =
-        makeMultisampling(userConfig.msaaSampleCount(), capabilities.sampleLocations);
-
     createWorkers();
-    createSwapChain();
+    if (const SetupResult result = createSwapChain(); result != SetupResult::Success) return result;
 
+    const bool usesHDR = choosesHDR();
+    if (!isSupported(userConfig.antialiasing)) userConfig.antialiasing = Antialiasing::None;
+    const RenderMultisampling multisampling =
+        makeMultisampling(userConfig.msaaSampleCount(), device->getCapabilities().sampleLocations);
     shaderLibrary = std::make_unique<ShaderLibrary>(usesHDR, userConfig.hardwareResolve != HardwareResolve::Disabled);
     shaderLibrary->setupCommonShaders(*renderInterface, *device);
     shaderLibrary->setupMultisamplingShaders(*renderInterface, *device, multisampling);
@@ -123,14 +159,15 @@ SetupResult Application::setup() {
                                                                           .rasterShaders = rasterShaderCache.get(),
                                                                           .textureCache = textureCache.get(),
                                                                           .sharedResources = sharedResources.get()});
-    presentQueue = std::make_unique<PresentQueue>(PresentQueueBindings{.device = device.get(),
-                                                                       .swapChain = swapChain.get(),
-                                                                       .worker = presentGraphicsWorker.get(),
-                                                                       .shaders = shaderLibrary.get(),
-                                                                       .textureCache = textureCache.get(),
-                                                                       .sharedResources = sharedResources.get(),
-                                                                       .displayRate = [this] { return refreshRate(); },
-                                                                       .drawOverlay = renderHooks.draw});
+    presentQueue = std::make_unique<PresentQueue>(
+        PresentQueueBindings{.device = device.get(),
+                             .swapChain = swapChain.get(),
+                             .worker = presentGraphicsWorker.get(),
+                             .shaders = shaderLibrary.get(),
+                             .textureCache = textureCache.get(),
+                             .sharedResources = sharedResources.get(),
+                             .displayRate = [this] { return refreshRate(); },
+                             .drawOverlay = [this](auto& commands, auto& picture) { drawOverlay(commands, picture); }});
 
     state->setup({.interpreter = interpreter.get(),
                   .device = device.get(),
@@ -158,6 +195,7 @@ void Application::end() {
     state.reset();
     presentQueue.reset();
     workloadQueue.reset();
+    debugUI.reset();
     if (device && renderHooks.deinit) renderHooks.deinit();
 
     for (auto& uploader : bufferUploaders) uploader.reset();
@@ -187,17 +225,29 @@ void Application::loadMicrocode(uint32_t textAddress, uint32_t dataAddress) {
 
 void Application::processDisplayLists(uint8_t* memory, uint32_t dlStartAddress, uint32_t dlEndAddress, bool isHLE) {
     const auto at = [memory](uint32_t address) { return reinterpret_cast<Cursor>(memory + address); };
-    if (isHLE) {
+    if (paused) {
+        state->raiseDPInterrupt();
+        if (isHLE) state->raiseSPInterrupt();
+    } else if (isHLE) {
         displayListTimer.measure();
         interpreter->processDisplayList(dlStartAddress, at(dlStartAddress));
         state->raiseSPInterrupt();
     } else {
         interpreter->processRDPCommands(dlStartAddress, at(dlStartAddress), dlEndAddress ? at(dlEndAddress) : nullptr);
     }
+    saveAppliedConfiguration();
 }
 
 void Application::updateScreen() {
+    if (appWindow) appWindow->processEvents();
     screenTimer.measure();
+    handleInput();
+    drawDebugUI();
+    if (paused) {
+        waitForQueues();
+        return state->repeatFrame();
+    }
+
     constexpr uint32_t lineMask = 0x3FF;
     state->updateScreen({.status = *core.viStatusReg,
                          .origin = *core.viOriginReg & 0xFFFFFF,
@@ -268,6 +318,84 @@ int32_t Application::presentHeight() const {
     if (!sharedResources) return 0;
     const std::lock_guard lock(sharedResources->configurationMutex);
     return int32_t(sharedResources->swapChainHeight);
+}
+
+void Application::drawOverlay(RenderCommandList& commands, RenderFramebuffer& picture) {
+    if (renderHooks.draw) renderHooks.draw(commands, picture);
+    const std::lock_guard lock(debugUIMutex);
+    if (debugUI) debugUI->draw(commands, picture);
+}
+
+static bool isDebugKey(const SDL_Event& event) {
+    return event.type == SDL_KEYDOWN && event.key.keysym.scancode >= SDL_SCANCODE_F1 &&
+           event.key.keysym.scancode <= SDL_SCANCODE_F4;
+}
+
+bool Application::sdlEventFilter(const SDL_Event& event) {
+    const bool isForDebugging = isDebugKey(event);
+    const std::lock_guard lock(inputMutex);
+    const bool isOffered = debugUITakesInput && !FileDialog::isOpen();
+    if (isForDebugging || isOffered) input.push_back(event);
+    return isForDebugging || (isOffered && inputClaim.covers(event));
+}
+
+void Application::handleInput() {
+    std::vector<SDL_Event> events;
+    {
+        const std::lock_guard lock(inputMutex);
+        events.swap(input);
+    }
+    for (const SDL_Event& event : events) {
+        if (isDebugKey(event) && !event.key.repeat) handleDebugKey(event.key.keysym.scancode - SDL_SCANCODE_F1);
+        if (debugUI) debugUI->processSdlEvent(event);
+    }
+}
+
+/// F2 and F4 are the debug UI's own.
+void Application::handleDebugKey(uint32_t index) {
+    if (index == 0) toggleDebugUI();
+    if (index == 2) presentQueue->showConsoleMemory = !presentQueue->showConsoleMemory;
+}
+
+void Application::toggleDebugUI() {
+    if (!userConfig.developerMode) {
+        std::puts("Inspector is not available: developer mode is not enabled in the configuration.");
+        return;
+    }
+    std::unique_ptr<DebugUI> other;
+    if (!debugUI) {
+        SDL_Window* const window = appWindow ? appWindow->window() : nullptr;
+        other = std::make_unique<DebugUI>(*renderInterface, *device, window, options.offscreenSize.value_or(uint2{}));
+        other->setIniPath(paths.imguiPath);
+    }
+    {
+        const std::lock_guard lock(debugUIMutex);
+        debugUI.swap(other);
+    }
+    if (other) presentQueue->waitForIdle(); // the GPU may still draw the last picture with it
+}
+
+void Application::drawDebugUI() {
+    DebugUI::InputClaim claim;
+    SettingsChanges changes;
+    const uint32_t sampleCount = userConfig.msaaSampleCount();
+    if (debugUI) {
+        debugUI->beginFrame();
+        changes = drawGameEditor();
+        claim = debugUI->endFrame();
+    }
+    {
+        const std::lock_guard lock(inputMutex);
+        debugUITakesInput = debugUI != nullptr;
+        inputClaim = claim;
+    }
+    if (changes.user) {
+        userConfig.validate();
+        pushUserConfiguration(changes.resolution);
+        saveConfigurationRequested = true;
+    }
+    if (changes.others) pushPresentSettings();
+    if (userConfig.msaaSampleCount() != sampleCount) updateMultisampling();
 }
 
 } // namespace Ulvo

@@ -1,6 +1,8 @@
 /// The renderer as one object, which draws the console's picture into a window.
 #pragma once
 
+#include "renderer/app/application_window.hpp"
+#include "renderer/app/debug_ui.hpp"
 #include "renderer/common/data_paths.hpp"
 #include "renderer/common/emulator_configuration.hpp"
 #include "renderer/common/user_configuration.hpp"
@@ -10,12 +12,12 @@
 #include "renderer/hle/gbi_manager.hpp"
 #include "renderer/shaders/raster_shader_cache.hpp"
 
+#include <SDL_events.h>
+
 #include <cstdint>
 #include <filesystem>
 #include <memory>
 #include <string>
-
-struct SDL_Window;
 
 namespace Ulvo {
 
@@ -84,16 +86,14 @@ struct RenderHooks {
 /// For all applications; to be called before the first is set up.
 void setRenderHooks(RenderHooks hooks);
 
-class ApplicationWindow;
 class DisplayListInterpreter;
 class State;
 
-/// Apart from the owner's window, everything here belongs to one thread: the one that sets it up and ends it.
-class Application {
+/// Apart from the window's events, everything here belongs to one thread: the one that sets it up and ends it.
+class Application final : public ApplicationWindow::Listener {
 public:
     Application(const ConsoleBindings& core, const ApplicationOptions& options);
     ~Application();
-    Application(const Application&) = delete;
 
     UserConfiguration userConfig;
     EmulatorConfiguration enhancementFlags;
@@ -122,18 +122,43 @@ public:
 
     /// Returns when everything so far has been drawn and shown.
     void waitForQueues();
+    /// Returns when all that was drawn so far has shaders of its own.
+    void waitForShaders() { rasterShaderCache->waitForShaders(); }
     /// What was shown last; only offscreen.
     RenderPicture readPicture();
+
+    // In developer mode F1 opens and closes the debug UI, and F3 shows what is in console memory instead of what was
+    // drawn at a higher resolution. The next screen update sees to it.
+    bool usesWindowMessageFilter() const override { return userConfig.developerMode; }
+    bool sdlEventFilter(const SDL_Event& event) override;
 
     uint32_t refreshRate() const;  // of the display that shows the window
     int32_t presentHeight() const; // of the area that the picture is drawn into; 0 while there is none
 
 private:
+    struct SettingsChanges {
+        bool user = false, resolution = false, others = false;
+    };
+
     bool loadConfiguration();
     bool saveConfiguration();
+    void saveAppliedConfiguration();
+    SetupResult createInterface();
     SetupResult createDevice();
+    bool choosesHDR() const; // high-precision colour
+    bool isSupported(Antialiasing mode) const;
     void createWorkers();
-    void createSwapChain();
+    SetupResult createSwapChain();
+
+    void drawOverlay(RenderCommandList& commands, RenderFramebuffer& picture); // on the present thread
+    void handleInput();
+    void handleDebugKey(uint32_t index);
+    void toggleDebugUI();
+    void drawDebugUI();
+    SettingsChanges drawGameEditor();
+    SettingsChanges drawConfiguration();
+    void drawDebugger();
+    void drawTimes();
 
     const ConsoleBindings core;
     const ApplicationOptions options;
@@ -158,6 +183,17 @@ private:
     std::unique_ptr<State> state;
 
     ProfilingTimer displayListTimer{120}, screenTimer{120}; // between two calls
+
+    std::mutex debugUIMutex; // held to change the pointer, and while the UI is drawn
+    std::unique_ptr<DebugUI> debugUI;
+    bool paused = false; // the last frame stays on the screen, and the game goes on without being drawn
+    bool saveConfigurationRequested = false;
+
+    // Dear ImGui may wait for the window's events, so it can't be called while one is handled: they are kept for it.
+    std::mutex inputMutex; // guards what follows
+    std::vector<SDL_Event> input;
+    bool debugUITakesInput = false;
+    DebugUI::InputClaim inputClaim;
 };
 
 } // namespace Ulvo

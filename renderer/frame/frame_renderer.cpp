@@ -18,6 +18,7 @@ FrameRenderer::FrameRenderer(const FrameRendererBindings& b)
 void FrameRenderer::forgetTargets() {
     framebufferCache.destroyCachedFramebuffers();
     sharedDepthTarget.reset();
+    sampledFrame.reset();
     renderer.releaseDummies();
 }
 
@@ -117,8 +118,8 @@ void FrameRenderer::beginFrame(WorkloadDrawData& data, const FrameView& frameVie
     for (OutputBuffer* output : {&data.screenPosBuffer, &data.texCoordBuffer, &data.shadedColorBuffer,
                                  &data.worldPosBuffer, &data.worldNormBuffer, &data.worldVelBuffer})
         output->written = 0;
-    processPass.setup(data, view.previousWeight, view.currentWeight, view.blended);
-    if (view.blended.worlds) worldPass.setup(data, view.currentWeight, view.previousWeight);
+    processPass.setup(data, view.weights, view.blended);
+    if (view.blended.worlds) worldPass.setup(data, view.weights);
 
     const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
     sizeTargets(0, pairCount);
@@ -141,13 +142,14 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
     }
     if (!resizedTargets.empty()) sizeTargets(0, uint32_t(drawData->framebufferPairs.size()));
 
+    RenderWorker& worker = *bindings.worker;
+    worker.commandList->begin();
+    if (view.frameTarget) replaceImage();
     renderer.beginFrame(drawData->ditherNoiseStrength, bindings.targets->getMultisampling());
     recordPasses(firstPair, endPair);
     uploadTiles(endTile);
     renderer.uploadFrameData(*drawData, view.blended);
 
-    RenderWorker& worker = *bindings.worker;
-    worker.commandList->begin();
     const bool processes = !std::exchange(verticesProcessed, true);
     renderer.recordUploadsAndCompute(uploaders, processes ? &processPass : nullptr,
                                      processes && view.blended.worlds ? &worldPass : nullptr, *drawData);
@@ -161,6 +163,7 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
         operations.execute(pair.followingOperations, drawData->changedPixels, drawData->imageSnapshots, i,
                            drawData->id);
     }
+    if (view.frameTarget) restoreImages();
     worker.commandList->end();
     renderer.waitForUploads();
     worker.execute();
@@ -177,6 +180,41 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
     }
 }
 
+/// What is drawn into the image from now on goes into the frame, which begins as the image is.
+void FrameRenderer::replaceImage() {
+    RenderWorker* const worker = bindings.worker;
+    RenderTarget& image = *bindings.targets->get(view.replacedImage);
+    RenderTarget* frame = view.frameTarget;
+    if (image.multisampling.sampleCount > 1) {
+        if (!sampledFrame)
+            sampledFrame = std::make_unique<RenderTarget>(0, ImageUsage::Color, image.multisampling, image.usesHDR);
+        frame = sampledFrame.get();
+    }
+    if (frame->resize(worker, image.width, image.height)) framebufferCache.removeTarget(frame);
+    const RenderTextureBarrier copied[] = {{image.texture.get(), RenderTextureLayout::COPY_SOURCE},
+                                           {frame->texture.get(), RenderTextureLayout::COPY_DEST}};
+    worker->commandList->barriers(RenderBarrierStages::COPY, nullptr, 0, copied, 2);
+    worker->commandList->copyTexture(frame->texture.get(), image.texture.get());
+    bindings.targets->add(view.replacedImage, frame);
+
+    imagesBefore.clear();
+    for (auto& [address, each] : bindings.images->framebufferMap)
+        imagesBefore.push_back({&each, {each.copiedRows, each.modifiedRect, each.modifiedBy}});
+}
+
+void FrameRenderer::restoreImages() {
+    bindings.targets->remove(view.replacedImage);
+    if (sampledFrame) {
+        view.frameTarget->resize(bindings.worker, sampledFrame->width, sampledFrame->height);
+        view.frameTarget->resolveFromTarget(bindings.worker, *sampledFrame, *bindings.shaders);
+    }
+    for (const auto& [image, before] : imagesBefore) {
+        image->copiedRows = before.copiedRows;
+        image->modifiedRect = before.modifiedRect;
+        image->modifiedBy = before.modifiedBy;
+    }
+}
+
 void FrameRenderer::recordPasses(uint32_t firstPair, uint32_t endPair) {
     uint32_t drawCallsLeft = view.debugStop.drawCallIndex < 0 ? UINT32_MAX : uint32_t(view.debugStop.drawCallIndex) + 1;
     for (uint32_t i = 0; i < endPair; ++i) {
@@ -187,7 +225,7 @@ void FrameRenderer::recordPasses(uint32_t firstPair, uint32_t endPair) {
             FramebufferKey key;
             if (color) key.colorKey = {color->addressId, color->width, pair.colorSiz, ImageUsage::Color};
             if (targets.depthImage) key.depthKey = {*targets.depthImage, ImageUsage::Depth};
-            if (color && color == view.frameTarget) key.discriminator = view.frameTargetNumber;
+            if (view.frameTarget && key.colorKey == view.replacedImage) key.discriminator = view.frameTargetNumber;
             renderer.recordPass({.drawData = drawData,
                                  .pairIndex = i,
                                  .targets = &framebufferCache.get(key, color, targets.depthTarget),
@@ -273,12 +311,6 @@ void FrameRenderer::drawPair(uint32_t index, uint32_t pass, uint8_t* consoleMemo
                       pair.fillsNextDepth ? pair.colorStatus : pair.depthStatus, index, consoleMemory);
 
     renderer.drawPass(pass);
-
-    if (int32_t(index) == view.displayedPair && view.frameTarget && targets.colorTarget &&
-        targets.colorTarget->multisampling.sampleCount > 1) {
-        view.frameTarget->resize(bindings.worker, targets.colorTarget->width, targets.colorTarget->height);
-        view.frameTarget->resolveFromTarget(bindings.worker, *targets.colorTarget, *bindings.shaders);
-    }
 
     const uint64_t timestamp = bindings.images->nextWriteTimestamp();
     const auto noteDrawn = [&](RamFramebuffer& image, RenderTarget& target, ImageUsage usage, uint8_t format,

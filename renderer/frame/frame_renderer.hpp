@@ -16,14 +16,14 @@ struct FrameView {
     bool fixRectLR = true;
     bool postBlendNoise = false, postBlendNoiseNegative = false;
 
-    // Between the frame before (0) and this one (1).
-    float previousWeight = 0, currentWeight = 1;
+    FrameWeights weights;
     BlendedParts blended;
 
-    // An in-between frame is drawn into a target of its own in place of the displayed image's.
+    // A frame between two of the game's leaves no trace: one image is drawn into a target of its own, and what is known
+    // of all others is forgotten.
+    RenderTargetKey replacedImage;
     RenderTarget* frameTarget = nullptr;
-    uint32_t frameTargetNumber = 0; // not 0 for such a frame
-    int32_t displayedPair = -1;
+    uint32_t frameTargetNumber = 0; // tells the targets apart; not 0
 
     DebugStop debugStop;
 };
@@ -67,12 +67,21 @@ private:
         uint32_t width = 0, height = 0;
     };
 
+    /// What drawing a frame changes of an image and the next frame relies on.
+    struct ImageState {
+        uint32_t copiedRows;
+        FixedRect modifiedRect;
+        ImageUsage modifiedBy;
+    };
+
     /// False when nothing is drawn into the pair's images.
     bool findTargets(uint32_t pair, PairTargets& targets);
     void sizeTargets(uint32_t firstPair, uint32_t endPair);
     void recordPasses(uint32_t firstPair, uint32_t endPair);
     void uploadTiles(uint32_t endTile);
     void drawPair(uint32_t pair, uint32_t pass, uint8_t* consoleMemory);
+    void replaceImage();
+    void restoreImages();
     void bringUpToDate(RamFramebuffer& image, RenderTarget& target, ImageUsage usage, uint8_t format, bool changed,
                        uint32_t pair, uint8_t* consoleMemory);
 
@@ -85,6 +94,7 @@ private:
     RSPWorldPass worldPass;
     BufferUploader tileUploader;
     std::unique_ptr<RenderTarget> sharedDepthTarget; // for pairs without a depth image
+    std::unique_ptr<RenderTarget> sampledFrame;      // where a frame in between is drawn with several samples
 
     // Of the frame under way.
     WorkloadDrawData* drawData = nullptr;
@@ -92,6 +102,7 @@ private:
     std::vector<BufferUploader*> uploaders; // until their data is on the GPU
     bool verticesProcessed = false;
     uint32_t tileCursor = 0;
+    std::vector<std::pair<RamFramebuffer*, ImageState>> imagesBefore; // a frame in between
     std::unordered_set<const RenderTarget*> resizedTargets;
     uint32_t ditherSeed = 0;
 };

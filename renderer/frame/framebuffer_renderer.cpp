@@ -1,7 +1,7 @@
 #include "renderer/frame/framebuffer_renderer.hpp"
 
 #include "renderer/common/colour_conversion.hpp"
-#include "renderer/frame/view_transforms.hpp"
+#include "renderer/frame/interpolated_transforms.hpp"
 #include "renderer/shaders/raster_shader_cache.hpp"
 
 #include <algorithm>

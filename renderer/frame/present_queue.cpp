@@ -2,6 +2,8 @@
 
 #include "renderer/common/threads.hpp"
 
+#include <SDL_video.h>
+
 #include <algorithm>
 
 namespace Ulvo {
@@ -31,29 +33,23 @@ void PresentQueue::threadLoop() {
         SharedResources& shared = *bindings.sharedResources;
         fitSwapChain();
         updateDisplayRate();
-        {
-            const std::lock_guard frameLock(shared.frameMutex);
-            shared.presentingWorkloadId = record->workloadId;
-        }
-        shared.frameCondition.notify_all();
+        const Settings settings = readSettings();
+        const bool isShown = showFramesBetween(*record, settings);
         shared.drawnWorkloads.waitFor(record->workloadId);
         if (!running) break;
 
         applyChanges(*record);
         // What is late already isn't worth drawing, and there may be nothing to draw into.
-        if (ring.hasMore() || bindings.swapChain->isEmpty()) {
-            {
-                const std::lock_guard frameLock(shared.frameMutex);
-                FrameSlot& slot = shared.frameSlots[shared.currentFrameSlot];
-                slot.presented = slot.total;
-            }
-            shared.frameCondition.notify_all();
-        } else {
-            show(*record);
-        }
+        if (!isShown && !ring.hasMore() && !bindings.swapChain->isEmpty()) show(*record, settings);
         shared.shownPresents.publish(record->presentId);
         if (!record->repeat) ring.release();
     }
+}
+
+/// With several displays NVIDIA's driver can't be relied on to wait for the right one.
+static bool hasUnreliableWait(const RenderDevice& device) {
+    constexpr uint32_t nvidia = 0x10DE;
+    return device.getDescription().vendor == nvidia && SDL_GetNumVideoDisplays() > 1;
 }
 
 void PresentQueue::fitSwapChain() {
@@ -61,6 +57,7 @@ void PresentQueue::fitSwapChain() {
     if (swapChainValid && !swapChain.needsResize()) return;
     swapChainFramebuffers.clear();
     swapChainValid = swapChain.resize();
+    waitsForDisplay = bindings.device->getCapabilities().presentWait && !hasUnreliableWait(*bindings.device);
     if (swapChainValid) bindings.sharedResources->setSwapChainSize(swapChain.getWidth(), swapChain.getHeight());
 }
 
@@ -84,20 +81,53 @@ void PresentQueue::applyChanges(PresentRecord& record) {
             changeTextures.release(upload->poolTextureId);
 }
 
+PresentQueue::Settings PresentQueue::readSettings() {
+    SharedResources& shared = *bindings.sharedResources;
+    const std::lock_guard lock(shared.configurationMutex);
+    return {shared.enhancementConfig.presentationMode, shared.userConfig.filtering, shared.userConfig.crop,
+            shared.targetRate};
+}
+
+bool PresentQueue::wasOnScreen(const RenderTargetKey& image, const VideoInterface& vi) const {
+    return std::ranges::any_of(viHistory.entries, [&](const VideoHistory::Entry& entry) {
+        return entry.vi.framebufferAddress() == image.address && entry.width == image.width &&
+               entry.vi.pixelType() == image.siz && entry.vi.sameView(vi);
+    });
+}
+
+/// Shows what leads up to the record's frame. True when the last of it stands for the frame as well.
+bool PresentQueue::showFramesBetween(const PresentRecord& record, const Settings& settings) {
+    // What the processor painted is only in the game's own frame.
+    if (settings.targetRate == 0 || record.repeat || !record.framebufferChanges.empty() || showConsoleMemory)
+        return false;
+    const auto isShown = [&](const RenderTargetKey& image) {
+        return record.vi.isDisplaying() && !record.selectedAddress &&
+               (image.address == record.vi.framebufferAddress() ||
+                (settings.mode == PresentationMode::SkipBuffering && wasOnScreen(image, record.vi)));
+    };
+    FramesBetween& frames = bindings.sharedResources->framesBetween;
+    bool anyShown = false;
+    while (!ring.hasMore() && !bindings.swapChain->isEmpty()) {
+        RenderTarget* const frame = frames.next(record.workloadId, isShown);
+        if (!frame) return anyShown && !frames.leadsToFrame();
+        anyShown = true;
+        if (const auto texture = acquireTexture()) {
+            drawPicture(*texture, record, settings, frame);
+            present(*texture, settings);
+        }
+    }
+    return false;
+}
+
 /// Decides which images count as being on the screen, which those are that the workload thread makes in-between frames
 /// of. Returns the one to show.
 RamFramebuffer* PresentQueue::markDisplayed(const VideoInterface& vi, RamFramebuffer* shown, PresentationMode mode) {
-    const auto wasOnScreen = [&](const RamFramebuffer& image) {
-        return std::ranges::any_of(viHistory.entries, [&](const VideoHistory::Entry& entry) {
-            return entry.vi.framebufferAddress() == image.addressStart && entry.width == image.width &&
-                   entry.vi.pixelType() == image.siz && entry.vi.sameView(vi);
-        });
-    };
     SharedResources& shared = *bindings.sharedResources;
     for (const uint32_t address : shared.framebufferAddresses) {
         RamFramebuffer* const image = shared.resourceMaps.lookupIntKeyEntry(address);
         if (!image) continue;
-        image->displayed = image == shown || (mode == PresentationMode::SkipBuffering && wasOnScreen(*image));
+        image->displayed =
+            image == shown || (mode == PresentationMode::SkipBuffering && wasOnScreen({*image, ImageUsage::Color}, vi));
         if (image->displayed) return image;
     }
     return shown;
@@ -112,24 +142,23 @@ RenderTarget* PresentQueue::drawConsoleMemory(const PresentRecord& record) {
     ramFramebuffer.width = view.x;
     ramFramebuffer.height = view.y;
     ramFramebuffer.transfers.resetFrame();
-    if (!ramTarget)
-        ramTarget =
-            std::make_unique<RenderTarget>(0, ImageUsage::Color, RenderMultisampling{}, bindings.shaders->usesHDR);
-    ramTarget->resize(bindings.worker, view.x, view.y);
+    RenderTarget& target =
+        *bindings.sharedResources->renderTargetManager.get({0, 1, 0, ImageUsage::Color}); // no game's
+    target.resize(bindings.worker, view.x, view.y);
 
     const RenderWorkerExecution execution(bindings.worker);
-    ramTarget->clearColor(bindings.worker);
+    target.clearColor(bindings.worker);
     FramebufferTexture* const rows = ramFramebuffer.copyRowsFromRam(
         bindings.worker, record.image, ramTextures, ImageUsage::Color, FormatRGBA, 0, 0, view.y, *bindings.shaders);
-    if (rows) ramTarget->drawTextureFitted(bindings.worker, *rows, view.x, view.y, 0, *bindings.shaders);
+    if (rows) target.drawTextureFitted(bindings.worker, *rows, view.x, view.y, 0, *bindings.shaders);
     ramTextures.resetUsage();
-    return ramTarget.get();
+    return &target;
 }
 
-/// With the render targets' mutex held.
-PresentQueue::Source PresentQueue::chooseSource(const PresentRecord& record, const Settings& settings) {
+/// The image that stands for the console's screen; null for a blank one. With the render targets' mutex held.
+RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, PresentationMode mode) {
     const VideoInterface& vi = record.vi;
-    if (!vi.isDisplaying()) return {};
+    if (!vi.isDisplaying()) return nullptr;
     SharedResources& shared = *bindings.sharedResources;
     ResourceMaps& images = shared.resourceMaps;
     const auto noteView = [&](uint32_t width) {
@@ -137,21 +166,21 @@ PresentQueue::Source PresentQueue::chooseSource(const PresentRecord& record, con
     };
 
     RamFramebuffer* const onScreen = showConsoleMemory ? nullptr : images.lookupIntKeyEntry(vi.framebufferAddress());
+    if (!onScreen) {
+        noteView(vi.viewRectangle().x);
+        return drawConsoleMemory(record);
+    }
     RamFramebuffer* shown = onScreen;
     if (record.selectedAddress)
         if (RamFramebuffer* const selected = images.lookupIntKeyEntry(*record.selectedAddress)) shown = selected;
-    if (!onScreen) {
-        noteView(vi.viewRectangle().x);
-        return {drawConsoleMemory(record)};
-    }
-
-    shown = markDisplayed(vi, shown, record.selectedAddress ? PresentationMode::Console : settings.mode);
+    shown = markDisplayed(vi, shown, record.selectedAddress ? PresentationMode::Console : mode);
     noteView(onScreen->width);
+
     RenderTargetManager& targets = shared.renderTargetManager;
-    RenderTarget* const target = targets.get({*shown, ImageUsage::Color}, true);
-    if (target->isEmpty()) return {};
+    RenderTarget* const target = targets.get({*shown, ImageUsage::Color});
+    if (target->isEmpty()) return nullptr;
     if (shown->isModifiedByOther(ImageUsage::Color)) {
-        RenderTarget* const depth = targets.get({*shown, shown->modifiedBy}, true);
+        RenderTarget* const depth = targets.get({*shown, shown->modifiedBy});
         if (!depth->isEmpty()) {
             const FixedRect& rect = shown->modifiedRect;
             const RenderWorkerExecution execution(bindings.worker);
@@ -159,63 +188,30 @@ PresentQueue::Source PresentQueue::chooseSource(const PresentRecord& record, con
                                    rect.width(false, true), rect.height(false, true), *bindings.shaders);
         }
     }
-    return {target, shown->displayed};
+    return target;
 }
 
-/// Null when there won't be such a frame.
-RenderTarget* PresentQueue::waitForGeneratedFrame(FrameSlot& slot, uint32_t index) {
+void PresentQueue::show(const PresentRecord& record, const Settings& settings) {
+    const auto texture = acquireTexture();
     SharedResources& shared = *bindings.sharedResources;
     {
-        std::unique_lock lock(shared.frameMutex);
-        shared.frameCondition.wait(lock, [&] { return slot.ready > index || slot.complete || shared.stopped; });
-        if (slot.ready <= index) return nullptr;
+        const std::lock_guard lock(shared.renderTargetMutex);
+        RenderTarget* const image = chooseImage(record, settings.mode);
+        if (texture) drawPicture(*texture, record, settings, image);
     }
-    const std::lock_guard lock(shared.renderTargetMutex);
-    return shared.frameTargets[index].get();
+    shared.shownPresents.publish(record.presentId); // the image may be drawn over from now on
+    if (texture) present(*texture, settings);
 }
 
-void PresentQueue::show(const PresentRecord& record) {
-    SharedResources& shared = *bindings.sharedResources;
-    Settings settings;
-    {
-        const std::lock_guard lock(shared.configurationMutex);
-        settings = {shared.resolutionScale, shared.enhancementConfig.presentationMode, shared.userConfig.filtering,
-                    shared.userConfig.crop, shared.targetRate};
-    }
-
-    // The image itself is the first frame, unless it has several samples: then all frames are copies.
-    std::unique_lock targetLock(shared.renderTargetMutex);
-    const Source source = chooseSource(record, settings);
-    std::unique_lock frameLock(shared.frameMutex);
-    FrameSlot& slot = shared.frameSlots[shared.currentFrameSlot];
-    const uint32_t frameCount = source.generated ? std::max(slot.total, 1u) : 1;
-    frameLock.unlock();
-    const bool firstIsCopy = frameCount > 1 && shared.renderTargetManager.getMultisampling().sampleCount > 1;
-    if (firstIsCopy) targetLock.unlock();
-
-    const auto setPresented = [&](uint32_t count) {
-        frameLock.lock();
-        slot.presented = count;
-        frameLock.unlock();
-        shared.frameCondition.notify_all();
-    };
-    for (uint32_t i = 0, copies = 0; i < frameCount; ++i) {
-        const bool isCopy = i > 0 || firstIsCopy;
-        RenderTarget* const image = isCopy ? waitForGeneratedFrame(slot, copies) : source.target;
-        if (isCopy && !image) break;
-        showImage(record, settings, image);
-        if (targetLock.owns_lock()) targetLock.unlock();
-        if (i == 0) shared.shownPresents.publish(record.presentId);
-        if (isCopy) setPresented(++copies);
-    }
-    setPresented(slot.total);
+std::optional<uint32_t> PresentQueue::acquireTexture() {
+    uint32_t texture = 0;
+    if (swapChainValid) swapChainValid = bindings.swapChain->acquireTexture(acquireSemaphore.get(), &texture);
+    return swapChainValid ? std::optional(texture) : std::nullopt;
 }
 
-void PresentQueue::showImage(const PresentRecord& record, const Settings& settings, RenderTarget* image) {
+void PresentQueue::drawPicture(uint32_t index, const PresentRecord& record, const Settings& settings,
+                               RenderTarget* image) {
     RenderSwapChain& swapChain = *bindings.swapChain;
-    uint32_t index;
-    if (swapChainValid) swapChainValid = swapChain.acquireTexture(acquireSemaphore.get(), &index);
-    if (!swapChainValid) return;
     if (swapChainFramebuffers.empty())
         for (uint32_t i = 0; i < swapChain.getTextureCount(); ++i) {
             RenderTexture* const texture = swapChain.getTexture(i);
@@ -257,18 +253,17 @@ void PresentQueue::showImage(const PresentRecord& record, const Settings& settin
     RenderCommandSemaphore* drawn = drawSemaphore.get();
     worker.commandQueue->executeCommandLists(&list, 1, &acquired, 1, &drawn, 1, worker.commandFence.get());
     worker.wait();
-
-    pace(settings);
-    swapChainValid = swapChain.present(index, &drawn, 1);
-    presentTimer.measure();
 }
 
-/// In-between frames are shown at even distances; everything else when it comes.
-void PresentQueue::pace(const Settings& settings) {
+/// Frames between the game's are shown at even distances; everything else when it comes.
+void PresentQueue::present(uint32_t texture, const Settings& settings) {
     if (lastPresentTime && settings.targetRate > bindings.sharedResources->sourceRate)
         preciseSleepUntil(lastPresentTime + 1'000'000'000 / int64_t(settings.targetRate));
-    if (bindings.device->getCapabilities().presentWait) bindings.swapChain->wait();
+    if (waitsForDisplay) bindings.swapChain->wait();
     lastPresentTime = now();
+    RenderCommandSemaphore* drawn = drawSemaphore.get();
+    swapChainValid = bindings.swapChain->present(texture, &drawn, 1);
+    presentTimer.measure();
 }
 
 } // namespace Ulvo

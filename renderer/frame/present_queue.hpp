@@ -57,29 +57,26 @@ public:
 
 private:
     struct Settings {
-        float2 resolutionScale;
         PresentationMode mode;
         Filtering filtering;
         ViewCrop crop;
         uint32_t targetRate;
     };
-    /// An image that is to be shown, and how many frames stand for it.
-    struct Source {
-        RenderTarget* target = nullptr;
-        bool generated = false;
-    };
 
     void threadLoop();
     void fitSwapChain();
     void updateDisplayRate();
+    Settings readSettings();
     void applyChanges(PresentRecord& record);
-    void show(const PresentRecord& record);
-    Source chooseSource(const PresentRecord& record, const Settings& settings);
+    bool showFramesBetween(const PresentRecord& record, const Settings& settings);
+    void show(const PresentRecord& record, const Settings& settings);
+    bool wasOnScreen(const RenderTargetKey& image, const VideoInterface& vi) const;
     RamFramebuffer* markDisplayed(const VideoInterface& vi, RamFramebuffer* shown, PresentationMode mode);
+    RenderTarget* chooseImage(const PresentRecord& record, PresentationMode mode);
     RenderTarget* drawConsoleMemory(const PresentRecord& record);
-    RenderTarget* waitForGeneratedFrame(FrameSlot& slot, uint32_t index);
-    void showImage(const PresentRecord& record, const Settings& settings, RenderTarget* image);
-    void pace(const Settings& settings);
+    std::optional<uint32_t> acquireTexture();
+    void drawPicture(uint32_t texture, const PresentRecord& record, const Settings& settings, RenderTarget* image);
+    void present(uint32_t texture, const Settings& settings);
 
     const PresentQueueBindings bindings;
     FramebufferOperations changeOperations;
@@ -88,11 +85,11 @@ private:
 
     RamFramebuffer ramFramebuffer; // the screen's image when only console memory has it
     FramebufferTexturePool ramTextures;
-    std::unique_ptr<RenderTarget> ramTarget;
 
     std::vector<std::unique_ptr<RenderFramebuffer>> swapChainFramebuffers;
     std::unique_ptr<RenderCommandSemaphore> acquireSemaphore, drawSemaphore;
     bool swapChainValid = true;
+    bool waitsForDisplay = false; // to have shown the picture before
     Timestamp lastPresentTime = 0;
 
     std::mutex presentMutex; // held while a record is handled

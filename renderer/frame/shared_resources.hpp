@@ -3,28 +3,21 @@
 
 #include "renderer/common/emulator_configuration.hpp"
 #include "renderer/common/user_configuration.hpp"
+#include "renderer/frame/frames_between.hpp"
 #include "renderer/frame/record_ring.hpp"
 #include "renderer/targets/render_target_manager.hpp"
 #include "renderer/targets/resource_maps.hpp"
 
 #include <atomic>
-#include <condition_variable>
 #include <mutex>
 
 namespace Ulvo {
-
-/// The in-between frames of one game frame, on their way from the workload thread to the present thread.
-struct FrameSlot {
-    uint32_t total = 1;
-    uint32_t ready = 0;     // drawn
-    uint32_t presented = 0; // no longer needed
-    bool complete = false;  // no more will be drawn
-};
 
 /// Locks are taken in the order of the mutexes here.
 struct SharedResources {
     // By their ids. A frame isn't drawn before the screen's last update before it was shown, and the other way round.
     Progress drawnWorkloads, shownPresents;
+    FramesBetween framesBetween;
 
     std::mutex configurationMutex; // guards the settings
     uint32_t swapChainWidth = 0, swapChainHeight = 0;
@@ -51,14 +44,7 @@ struct SharedResources {
     ResourceMaps resourceMaps;
     RenderTargetManager renderTargetManager;
     std::vector<uint32_t> framebufferAddresses;              // drawn in the last frame, the last one first
-    std::vector<std::unique_ptr<RenderTarget>> frameTargets; // of the in-between frames
-
-    std::mutex frameMutex; // guards what follows
-    std::condition_variable frameCondition;
-    FrameSlot frameSlots[2];
-    uint32_t currentFrameSlot = 0;
-    uint64_t presentingWorkloadId = 0; // that the present thread shows or waits for
-    bool stopped = false;              // nobody waits for frames any more
+    std::vector<std::unique_ptr<RenderTarget>> frameTargets; // for frames in between
 
     std::atomic<uint32_t> sourceRate = 0; // frames a second that the game makes; 0 when unknown
 
@@ -66,11 +52,7 @@ struct SharedResources {
     void stop() {
         drawnWorkloads.stop();
         shownPresents.stop();
-        {
-            const std::lock_guard lock(frameMutex);
-            stopped = true;
-        }
-        frameCondition.notify_all();
+        framesBetween.stop();
     }
 };
 

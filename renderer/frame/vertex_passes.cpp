@@ -28,12 +28,13 @@ private:
 
 /// The vertices that aren't in the outputs yet, which they are from now on.
 template <class... Outputs>
-RSPProcessCB takeNewVertices(const WorkloadDrawData& drawData, OutputBuffer& first, Outputs&... others) {
+RSPProcessCB takeNewVertices(const WorkloadDrawData& drawData, FrameWeights weights, OutputBuffer& first,
+                             Outputs&... others) {
     const uint32_t start = uint32_t(first.written / sizeof(float4));
     const uint32_t count = uint32_t(drawData.positions.count) - start;
     first.written += count * sizeof(float4);
     ((others.written = first.written), ...);
-    return {.vertexStart = start, .vertexCount = count};
+    return {start, count, weights.previous, weights.current};
 }
 
 template <class Constants>
@@ -58,11 +59,8 @@ void dispatchVertices(RenderWorker* worker, const ShaderRecord& shader, ShaderDe
 
 } // namespace
 
-void RSPProcessPass::setup(WorkloadDrawData& d, float previousWeight, float currentWeight,
-                           const BlendedParts& blended) {
-    constants = takeNewVertices(d, d.screenPosBuffer, d.shadedColorBuffer);
-    constants.prevFrameWeight = previousWeight;
-    constants.curFrameWeight = currentWeight;
+void RSPProcessPass::setup(WorkloadDrawData& d, FrameWeights weights, const BlendedParts& blended) {
+    constants = takeNewVertices(d, weights, d.screenPosBuffer, d.shadedColorBuffer);
     d.texCoordBuffer.written += constants.vertexCount * sizeof(float2);
 
     SetWriter set(processSet);
@@ -101,10 +99,8 @@ void RSPProcessPass::dispatch(RenderWorker* worker, const ShaderLibrary& shaders
                      {&d.screenPosBuffer}, graphics);
 }
 
-void RSPWorldPass::setup(WorkloadDrawData& d, float currentWeight, float previousWeight) {
-    constants = takeNewVertices(d, d.worldPosBuffer, d.worldNormBuffer, d.worldVelBuffer);
-    constants.prevFrameWeight = previousWeight;
-    constants.curFrameWeight = currentWeight;
+void RSPWorldPass::setup(WorkloadDrawData& d, FrameWeights weights) {
+    constants = takeNewVertices(d, weights, d.worldPosBuffer, d.worldNormBuffer, d.worldVelBuffer);
 
     SetWriter set(worldSet);
     set.formatted(worldSet.srcPos, d.positions.buffers);

@@ -6,17 +6,12 @@
 
 namespace Ulvo {
 
-/// What a frame is drawn with: the game's own transforms and tiles, or those blended for it.
-struct BlendedParts {
-    bool views = false, worlds = false, tiles = false;
-};
-
 /// Transforms and lights the vertices that are new since the last setup, and then changes those that the game changed.
 class RSPProcessPass {
 public:
     explicit RSPProcessPass(RenderDevice* device) : processSet(device), modifySet(device) {}
 
-    void setup(WorkloadDrawData& drawData, float previousWeight, float currentWeight, const BlendedParts& blended = {});
+    void setup(WorkloadDrawData& drawData, FrameWeights weights, const BlendedParts& blended);
     void dispatch(RenderWorker* worker, const ShaderLibrary& shaders, const WorkloadDrawData& drawData);
 
 private:
@@ -31,7 +26,7 @@ class RSPWorldPass {
 public:
     explicit RSPWorldPass(RenderDevice* device) : worldSet(device) {}
 
-    void setup(WorkloadDrawData& drawData, float currentWeight, float previousWeight);
+    void setup(WorkloadDrawData& drawData, FrameWeights weights);
     void dispatch(RenderWorker* worker, const ShaderLibrary& shaders, const WorkloadDrawData& drawData);
 
 private:

@@ -53,12 +53,10 @@ void WorkloadDrawData::reset() {
     ditherNoiseStrength = 1;
     warnings.clear();
     drawCallMarkers.clear();
-    unmatchedTransforms.clear();
     imageSnapshots.reset();
     rowSnapshots.reset();
     changedPixels.resetUsage();
     transformsByAddress.clear();
-    worldTransformsByGroup.clear();
 
     // Draws may ask for the current pair before there is one.
     framebufferPairs.clear();
@@ -71,9 +69,7 @@ void WorkloadDrawData::reset() {
     });
     clipPositions.clear();
     screenPositions.clear();
-    for (auto* transforms : {&viewTransforms, &projTransforms, &blendedViewTransforms, &blendedProjTransforms,
-                             &previousViewTransforms, &previousProjTransforms, &previousViewProjTransforms})
-        transforms->clear();
+    for (auto* transforms : {&viewTransforms, &projTransforms}) transforms->clear();
     for (auto* transforms :
          {&blendedViewProjTransforms, &blendedWorldTransforms, &previousWorldTransforms, &normalTransforms})
         transforms->clear();

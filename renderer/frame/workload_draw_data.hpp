@@ -13,6 +13,7 @@
 #include "renderer/frame/draw_call.hpp"
 #include "renderer/frame/load_operation.hpp"
 #include "renderer/gpu/render_worker.hpp"
+#include "renderer/motion/transform_interpolation.hpp"
 #include "renderer/shaders/gpu_records.hpp"
 #include "renderer/targets/framebuffer_texture_pool.hpp"
 #include "renderer/targets/framebuffer_transfers.hpp"
@@ -38,21 +39,6 @@ struct VertexModification {
     uint32_t code = 0; // vertex * 4 + kind
     uint32_t value = 0;
 };
-
-/// How the in-between frames blend the transforms of a group. The parts: 0 never, 1 always, 2 when it looks right.
-struct TransformGroup {
-    static constexpr uint32_t NeverMatched = 0, Automatic = 0xFFFFFFFF;
-
-    uint32_t id = Automatic; // the same thing has the same id from frame to frame
-    uint8_t decompose = 1;
-    uint8_t position = 2, rotation = 2, scale = 2, skew = 2, perspective = 2, vertex = 0, tile = 2;
-    uint8_t order = 1;    // 1: equal ids are told apart by their draw calls
-    uint8_t editable = 0; // may be changed after it was recorded
-    uint8_t unused[2] = {0, 0};
-
-    bool operator==(const TransformGroup&) const = default;
-};
-static_assert(sizeof(TransformGroup) == 16);
 
 /// A list with what of it is on the GPU already.
 template <class T> struct UploadedList : std::vector<T> {
@@ -123,9 +109,7 @@ struct WorkloadDrawData {
     UploadedList<float4x4> worldTransforms;
 
     // The same, blended for the frame that is being drawn.
-    std::vector<float4x4> blendedViewTransforms, blendedProjTransforms;
     UploadedList<float4x4> blendedViewProjTransforms;
-    std::vector<float4x4> previousViewTransforms, previousProjTransforms, previousViewProjTransforms;
     UploadedList<float4x4> blendedWorldTransforms, previousWorldTransforms, normalTransforms;
 
     // Texture tiles of the draw calls. The last three are parallel.
@@ -165,14 +149,12 @@ struct WorkloadDrawData {
 
     std::vector<Warning> warnings;
     std::vector<DrawCallMarker> drawCallMarkers;
-    std::vector<uint32_t> unmatchedTransforms; // world transforms that in-between frames never blend
 
     // Console memory as it was while the display lists ran: whole images, and rows that a pair starts with.
     RamSnapshotStore imageSnapshots, rowSnapshots;
     FramebufferTexturePool changedPixels; // what the processor drew over images
 
     std::multimap<uint32_t, uint32_t> transformsByAddress; // a matrix's physical address, a place in the group indices
-    std::map<uint32_t, uint32_t> worldTransformsByGroup;   // group id, world transform
 
     uint64_t loadOperationsSeen = 0;   // when a draw call last noted which loads came before it
     bool inVertexTestZ = false;        // draws wait for the outcome of a vertex's depth test
@@ -200,6 +182,16 @@ struct WorkloadDrawData {
 private:
     template <class F> void forEachSubmittedList(F use);
     template <class F> void forEachCountedList(F use);
+};
+
+/// What a frame is drawn with: the game's own transforms and tiles, or those blended for it.
+struct BlendedParts {
+    bool views = false, worlds = false, tiles = false;
+};
+
+/// Of a frame and of the one shown before it, from 0, the game's last frame, to 1, the one being drawn.
+struct FrameWeights {
+    float previous = 0, current = 1;
 };
 
 /// Where the debugger stops drawing; -1 draws all.

@@ -1,7 +1,6 @@
 #include "renderer/frame/workload_queue.hpp"
 
 #include "renderer/common/threads.hpp"
-#include "renderer/frame/view_transforms.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -47,16 +46,11 @@ void WorkloadQueue::threadLoop() {
         workloadTimer.start();
         updateConfig();
         shared.sourceRate = record->sourceRate;
-        {
-            const std::lock_guard frameLock(shared.frameMutex);
-            shared.frameSlots[shared.currentFrameSlot] = {};
-        }
-        drawFrame(*record);
+        drawWorkload(*record);
         shared.drawnWorkloads.publish(record->workloadId);
-
         {
             const std::lock_guard configurationLock(shared.configurationMutex);
-            if (std::exchange(shared.newConfig, false)) shared.configApplied = true;
+            if (!shared.newConfig) shared.configApplied = true;
         }
         if (!record->paused) ring.release();
         workloadTimer.end();
@@ -117,9 +111,9 @@ void WorkloadQueue::updateConfig() {
 
     const bool resized = std::exchange(shared.swapChainSizeChanged, false);
     if (std::exchange(shared.discardRenderTargets, false) || resized) discardRenderTargets();
-    if (shared.newConfig) {
+    if (std::exchange(shared.newConfig, false)) {
         const std::lock_guard idleLock(idleMutex);
-        idleActive = user.idleWorkActive;
+        idleActive = user.idleWorkActive && !bindings.worker->device->getDescription().isProcessor;
         idleCondition.notify_all();
     }
 }
@@ -134,46 +128,115 @@ void WorkloadQueue::discardRenderTargets() {
     shared.frameTargets.clear();
 }
 
-void WorkloadQueue::listDrawnImages(const WorkloadDrawData& drawData) {
-    std::vector<uint32_t>& addresses = bindings.sharedResources->framebufferAddresses;
-    addresses.clear();
+/// Returns the one that the screen shows, if any is known to.
+RenderTargetKey WorkloadQueue::listDrawnImages(const WorkloadDrawData& drawData) {
+    SharedResources& shared = *bindings.sharedResources;
+    shared.framebufferAddresses.clear();
+    std::vector<uint32_t> seen;
+    RenderTargetKey shownImage;
     for (size_t i = drawData.framebufferPairs.size(); i-- > 0;) {
         const FramebufferPair& pair = drawData.framebufferPairs[i];
-        if (pair.drawnColorRect.isEmpty() || std::ranges::count(addresses, pair.colorAddress)) continue;
-        if (pair.passesBlendRectCheck()) addresses.push_back(pair.colorAddress);
+        if (pair.drawnColorRect.isEmpty() || std::ranges::count(seen, pair.colorAddress)) continue;
+        seen.push_back(pair.colorAddress);
+        if (!pair.passesBlendRectCheck()) continue;
+        shared.framebufferAddresses.push_back(pair.colorAddress);
+        const RenderTargetKey key = {pair.colorAddress, pair.colorWidth, pair.colorSiz, ImageUsage::Color};
+        const RamFramebuffer* const image = shared.resourceMaps.lookupIntKeyEntry(pair.colorAddress);
+        if (shownImage.isEmpty() && image && image->displayed && !shared.renderTargetManager.get(key)->isEmpty())
+            shownImage = key;
     }
+    return shownImage;
 }
 
-void WorkloadQueue::drawFrame(WorkloadRecord& record) {
+void WorkloadQueue::drawWorkload(WorkloadRecord& record) {
     SharedResources& shared = *bindings.sharedResources;
-    WorkloadDrawData& drawData = record.drawData;
     const std::scoped_lock locks(shared.renderTargetMutex, workerMutex);
-    listDrawnImages(drawData);
+    const RenderTargetKey shownImage = listDrawnImages(record.drawData);
+    shared.resourceMaps.resetFrameStatistics();
+    for (const FramebufferPair& pair : record.drawData.framebufferPairs)
+        shared.resourceMaps.eraseFramebuffers(pair.framebufferIds);
+
+    bindings.textureCache->incrementLock();
+    const std::vector<float> places = placeFrames(record, shownImage);
+    const float last = drawFramesBetween(record, shownImage, places);
+    shared.framesBetween.end(record.workloadId, places.empty() || last != places.back());
+    drawFrame(record, {last, record.paused ? record.repeatWeight : 1});
+    bindings.textureCache->decrementLock();
+}
+
+/// Where between its last frame and this one the game is to be shown; nothing when its own frames are all.
+std::vector<float> WorkloadQueue::placeFrames(WorkloadRecord& record, const RenderTargetKey& shownImage) {
+    const uint32_t targetRate = bindings.sharedResources->targetRate;
+    if (targetRate == 0) matcher.forget();
+    else if (!record.paused) matcher.match(record.drawData);
+    if (record.sourceRate != 0 && targetRate > record.sourceRate && !record.paused && !shownImage.isEmpty())
+        return schedule.next(record.sourceRate, targetRate);
+    schedule.restart();
+    return {};
+}
+
+/// Draws them as long as there is time, for the game's own frames come first. Returns the place of the last one.
+float WorkloadQueue::drawFramesBetween(WorkloadRecord& record, const RenderTargetKey& shownImage,
+                                       std::span<const float> places) {
+    if (places.empty()) return 0;
+    SharedResources& shared = *bindings.sharedResources;
+    shared.framesBetween.begin(record.workloadId, shownImage);
+    view.replacedImage = shownImage;
+
+    const double available = 1e9 / record.sourceRate, interval = available / double(places.size());
+    const Timestamp start = now();
+    float last = 0;
+    uint32_t drawn = 0;
+    for (size_t i = 0; i < places.size() && places[i] < 1 && !ring.hasMore(); ++i) {
+        const double passed = double(now() - start);
+        if ((i > 0 && passed > interval * double(i)) || passed + 2 * frameTime > available) continue;
+        if (drawn == shared.frameTargets.size())
+            shared.frameTargets.push_back(std::make_unique<RenderTarget>(
+                shownImage.address, ImageUsage::Color, RenderMultisampling{}, bindings.shaders->usesHDR));
+        view.frameTarget = shared.frameTargets[drawn].get();
+        view.frameTargetNumber = ++drawn;
+        drawFrame(record, {last, places[i]});
+        shared.framesBetween.add(*view.frameTarget);
+        last = places[i];
+    }
+    view.frameTarget = nullptr;
+    return last;
+}
+
+void WorkloadQueue::drawFrame(WorkloadRecord& record, FrameWeights weights) {
+    const Timestamp start = now();
+    WorkloadDrawData& drawData = record.drawData;
+    view.weights = weights;
+    view.debugStop = record.debugStop;
+    const FrameMatcher* const matched = matcher.frame().drawData == &drawData ? &matcher : nullptr;
+    view.blended = blendFrame(drawData, matched, weights, view.aspectRatioScale);
 
     std::vector<BufferUploader*> uploaders;
-    view.debugStop = record.debugStop;
-    view.blended.views = std::abs(view.aspectRatioScale - 1) > 1e-6f;
-    if (view.blended.views) {
-        widenViews(drawData, view.aspectRatioScale);
-        auto& transforms = drawData.blendedViewProjTransforms;
-        transforms.uploaded = 0;
-        transforms.count = transforms.size();
-        viewUploader.submit(bindings.worker, {transforms.uploadJob(RenderBufferFlags::STORAGE)});
-        uploaders.push_back(&viewUploader);
+    std::vector<BufferUploadJob> jobs;
+    const auto upload = [&](auto& list, RenderBufferFlags flags, std::vector<RenderFormat> formats = {}) {
+        jobs.push_back({list.data(), 0, list.size(), sizeof(list[0]), flags, std::move(formats), &list.buffers});
+    };
+    using enum RenderBufferFlags;
+    if (view.blended.views) upload(drawData.blendedViewProjTransforms, STORAGE);
+    if (view.blended.worlds) {
+        upload(drawData.blendedWorldTransforms, STORAGE);
+        upload(drawData.previousWorldTransforms, STORAGE);
+        upload(drawData.normalTransforms, STORAGE);
+    }
+    if (view.blended.tiles) upload(drawData.blendedTiles, STORAGE);
+    if (matched && matched->frame().movesVertices) upload(drawData.velocities, FORMATTED, {RenderFormat::R16_SINT});
+    if (!jobs.empty()) {
+        blendUploader.submit(bindings.worker, jobs);
+        uploaders.push_back(&blendUploader);
     }
 
-    shared.resourceMaps.resetFrameStatistics();
-    for (const FramebufferPair& pair : drawData.framebufferPairs)
-        shared.resourceMaps.eraseFramebuffers(pair.framebufferIds);
     const uint32_t pairCount = uint32_t(drawData.framebufferPairs.size());
     const uint32_t endPair =
         record.debugStop.pairIndex < 0 ? pairCount : std::min(pairCount, uint32_t(record.debugStop.pairIndex) + 1);
-
-    bindings.textureCache->incrementLock();
     frameRenderer.beginFrame(drawData, view, uploaders);
     frameRenderer.drawPairs(0, endPair, uint32_t(drawData.drawCallTiles.size()));
     frameRenderer.endFrame();
-    bindings.textureCache->decrementLock();
+    frameTime += (double(now() - start) - frameTime) / 8;
 }
 
 /// Some GPUs slow down between frames if nothing is asked of them.

@@ -2,8 +2,10 @@
 
 #include "renderer/common/timing.hpp"
 #include "renderer/frame/frame_renderer.hpp"
+#include "renderer/frame/interpolated_transforms.hpp"
 #include "renderer/frame/record_ring.hpp"
 #include "renderer/frame/shared_resources.hpp"
+#include "renderer/motion/frame_schedule.hpp"
 
 #include <thread>
 
@@ -17,8 +19,8 @@ struct WorkloadQueueBindings {
     SharedResources* sharedResources = nullptr;
 };
 
-/// Draws the frames that display lists recorded, at the resolution that the player wants. A thread of its own does it,
-/// so that the next frame can be recorded meanwhile.
+/// Draws the frames that display lists recorded, at the resolution and the rate that the player wants. A thread of its
+/// own does it, so that the next frame can be recorded meanwhile.
 class WorkloadQueue {
 public:
     explicit WorkloadQueue(const WorkloadQueueBindings& bindings);
@@ -41,13 +43,21 @@ private:
     void idleLoop();
     void updateConfig();
     void discardRenderTargets();
-    void listDrawnImages(const WorkloadDrawData& drawData);
-    void drawFrame(WorkloadRecord& record);
+    RenderTargetKey listDrawnImages(const WorkloadDrawData& drawData);
+    void drawWorkload(WorkloadRecord& record);
+    std::vector<float> placeFrames(WorkloadRecord& record, const RenderTargetKey& shownImage);
+    float drawFramesBetween(WorkloadRecord& record, const RenderTargetKey& shownImage, std::span<const float> places);
+    void drawFrame(WorkloadRecord& record, FrameWeights weights);
 
     const WorkloadQueueBindings bindings;
     FrameRenderer frameRenderer;
-    BufferUploader viewUploader;
+    BufferUploader blendUploader;
     FrameView view; // by the player's settings
+
+    // For frames between the game's.
+    FrameMatcher matcher;
+    FrameSchedule schedule;
+    double frameTime = 0; // nanoseconds that it takes to draw one, on average
 
     std::mutex workloadMutex; // held while a frame is drawn
     std::mutex workerMutex;   // and while the worker is used

@@ -131,7 +131,7 @@ public:
     virtual uint32_t getWidth() const = 0;
     virtual uint32_t getHeight() const = 0;
     virtual RenderTexture* getTexture(uint32_t textureIndex) = 0;
-    virtual uint32_t getTextureCount() const = 0;
+    virtual uint32_t getTextureCount() const = 0; // 0 when nothing can ever be presented
     virtual bool acquireTexture(RenderCommandSemaphore* signalSemaphore, uint32_t* textureIndex) = 0;
     virtual RenderWindow getWindow() const = 0;
     virtual bool isEmpty() const = 0;

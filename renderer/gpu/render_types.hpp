@@ -738,6 +738,7 @@ struct RenderDeviceDescription {
     uint32_t vendor = 0;
     uint64_t driverVersion = 0;
     uint64_t dedicatedVideoMemory = 0;
+    bool isProcessor = false; // that does a GPU's work
 };
 
 } // namespace Ulvo

@@ -24,7 +24,7 @@ public:
     /// Runs commands that the game sent to the RDP itself. One that is cut by the end waits for the next call.
     void processRDPCommands(uint32_t address, Cursor begin, Cursor end);
 
-    /// Counts a command's work when it is more than a hundred others': a list may only do so much.
+    /// For commands that take as long as many others: they count as that many.
     void spend(size_t commands) { otherWork += commands; }
 
     GBIManager gbiManager;

@@ -198,6 +198,12 @@ void State::replayLoadsFrom(uint32_t loadCursor) {
 }
 
 void State::handOver() {
+    displayListTimer.end();
+    for (ProfilingTimer* timer : {&displayListTimer, &updateScreenTimer}) {
+        timer->pushHistory();
+        timer->reset();
+    }
+
     WorkloadRecord& record = core.workloadQueue->ring.current();
     record.sourceRate = refreshRateOverride == NoRefreshRate ? viHistory.frameRate() : refreshRateOverride;
     record.workloadId = ++workloadId;
@@ -229,6 +235,7 @@ void State::handOver() {
     startRecording(core.workloadQueue->ring.current().drawData);
     resourceMaps.beginFrame();
     resourceMaps.resetFrameStatistics();
+    displayListTimer.start();
 }
 
 bool State::presentsEarly() const {

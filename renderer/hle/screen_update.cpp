@@ -44,6 +44,23 @@ void State::updateScreen(const VideoInterface& vi, bool fromFrameSubmission) {
     updateScreenTimer.end();
 }
 
+void State::repeatFrame() {
+    if (workloadId > 0) {
+        WorkloadRecord& workload = core.workloadQueue->ring.previous();
+        workload.workloadId = ++workloadId;
+        workload.presentId = presentId;
+        workload.paused = true;
+        core.workloadQueue->ring.repeatPrevious();
+    }
+    if (presentId > 0) {
+        PresentRecord& present = core.presentQueue->ring.previous();
+        present.presentId = ++presentId;
+        present.workloadId = workloadId;
+        present.repeat = true;
+        core.presentQueue->ring.repeatPrevious();
+    }
+}
+
 /// What the game's processor drew over an image that the GPU has.
 bool State::uploadShownImage(const VideoInterface& vi, std::vector<FramebufferOperation>& changes) {
     RamFramebuffer* image = resourceMaps.lookupIntKeyEntry(vi.framebufferAddress());

@@ -118,6 +118,8 @@ public:
     /// Closes the frame and hands it to the workload thread.
     void submitFrame();
     void updateScreen(const VideoInterface& vi, bool fromFrameSubmission);
+    /// Draws and shows the last frame once more, by the settings of now. Only while both queues are idle.
+    void repeatFrame();
 
     uint8_t* rdram;
     uint32_t* miInterruptRegister;

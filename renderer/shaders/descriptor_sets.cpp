@@ -43,13 +43,9 @@ PostProcessDescriptorSet::PostProcessDescriptorSet(const ShaderLibrary& library,
 MainDescriptorSet::MainDescriptorSet(const ShaderLibrary& library, bool raytracing, RenderDevice* device) {
     uint32_t binding = 7;
     const auto addSamplers = [&](const SamplerSet& samplers) {
-        const uint32_t first = binding;
-        uint32_t index = 0;
-        for (const RenderSampler* each : samplers.withoutBorder()) {
-            const uint32_t added = sampler(binding, each);
-            if (binding++ == first) index = added;
-        }
-        return index;
+        uint32_t first = UINT32_MAX;
+        for (const RenderSampler* each : samplers.withoutBorder()) first = std::min(first, sampler(binding++, each));
+        return first;
     };
     gLinearWrapWrapSampler = addSamplers(library.linear);
     gNearestWrapWrapSampler = addSamplers(library.nearest);

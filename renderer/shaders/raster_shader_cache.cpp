@@ -72,6 +72,11 @@ const RasterShader* RasterShaderCache::find(const RenderParams& params) {
     return found != shaders.end() ? found->second.get() : nullptr;
 }
 
+void RasterShaderCache::waitForShaders() {
+    std::unique_lock lock(queueMutex);
+    idleCondition.wait(lock, [this] { return compileQueue.empty() && activeThreadCount == 0; });
+}
+
 void RasterShaderCache::cancelPendingAndWait() {
     std::unique_lock lock(queueMutex);
     compileQueue.clear();

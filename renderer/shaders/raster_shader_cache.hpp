@@ -33,6 +33,9 @@ public:
 
     RasterShaderUber* getUbershader() const { return ubershader.get(); }
 
+    /// Returns when every state that was submitted has its shader.
+    void waitForShaders();
+
     /// Forgets the states that nobody works on yet, which aren't made later either, and waits for the others.
     void cancelPendingAndWait();
 

@@ -174,7 +174,7 @@ void ShaderLibrary::setupCommonShaders(const RenderInterface& renderInterface, R
     make.pixel(textureCopy, TextureCopyPS, {.format = colorTargetFormat(usesHDR)}, sizeof(TextureCopyCB),
                TextureCopyDescriptorSet());
 
-    const PixelPass toSwapChain = {.format = RenderFormat::B8G8R8A8_UNORM};
+    const PixelPass toSwapChain = {.format = swapChainFormat};
     const VideoInterfaceDescriptorSet nearestSet(nearest.borderBorder.get()), linearSet(linear.borderBorder.get());
     make.pixel(videoInterfaceNearest, VideoInterfacePS, toSwapChain, sizeof(VideoInterfaceCB), nearestSet);
     make.pixel(videoInterfaceLinear, VideoInterfacePS, toSwapChain, sizeof(VideoInterfaceCB), linearSet);

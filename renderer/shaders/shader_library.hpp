@@ -5,6 +5,7 @@
 #include "renderer/shaders/shader_constants.hpp"
 
 #include <array>
+#include <atomic>
 
 namespace Ulvo {
 
@@ -12,6 +13,9 @@ namespace Ulvo {
 constexpr RenderFormat colorTargetFormat(bool usesHDR) {
     return usesHDR ? RenderFormat::R16G16B16A16_UNORM : RenderFormat::R8G8B8A8_UNORM;
 }
+
+/// What windows show.
+constexpr RenderFormat swapChainFormat = RenderFormat::B8G8R8A8_UNORM;
 
 struct ShaderRecord {
     std::unique_ptr<RenderPipeline> pipeline;
@@ -30,7 +34,7 @@ struct SamplerSet {
 struct ShaderLibrary {
     SamplerSet linear, nearest;
     const bool usesHDR;         // colour targets have 16 bits a channel
-    const bool hardwareResolve; // `resolve` isn't used
+    std::atomic<bool> hardwareResolve; // `resolve` isn't used
 
     ShaderRecord bicubic, boxFilter, compose, visualization;
     ShaderRecord fbChangesCountClear, fbChangesDrawColor, fbChangesDrawDepth, fbChangesDecodeDiff, fbChangesDecodeAll;

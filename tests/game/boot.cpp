@@ -1,5 +1,6 @@
 #include "game/boot/boot.hpp"
 
+#include "game/front_end/front_end.hpp"
 #include "game/function_table.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
@@ -144,6 +145,8 @@ void game::direct_game(u32) {
     const auto end = steady_clock::now() + seconds(std::getenv("KESTRUN_LONG_TESTS") ? 600 : 20);
     wait_retraces(5);
     do {
+        front_end->state = FrontEndState::main_menu; // where it waits for the player
+        front_end->counter = 0;
         put_test_object();
         expect_rhythm("title", counts.title_steps, 1);
         change_mode(enter_stage, callback<stage_frame_step>, mode_entered);

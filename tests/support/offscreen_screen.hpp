@@ -30,7 +30,10 @@ public:
 
     /// Pictures have the given size. Settings can be changed before start().
     explicit OffscreenScreen(uint8_t* consoleMemory, uint32_t width = 320, uint32_t height = 240)
-        : memory(consoleMemory), application(bindings(), {.offscreenSize = Ulvo::uint2{width, height}}) {
+        : OffscreenScreen(consoleMemory, {.offscreenSize = Ulvo::uint2{width, height}}) {}
+    /// Without an offscreen size it isn't one: then the renderer has the window, or opens one.
+    OffscreenScreen(uint8_t* consoleMemory, const Ulvo::ApplicationOptions& options, SDL_Window* window = nullptr)
+        : memory(consoleMemory), application(bindings(window), options) {
         setenv("KESTRUN_GPU_VALIDATION", "1", false); // unless the test knows better
         Ulvo::vulkanValidationHandler = [](const char* message) { ADD_FAILURE() << message; };
         application.userConfig.resolution = Ulvo::ResolutionMode::Original;
@@ -51,8 +54,8 @@ public:
         application.processDisplayLists(memory, displayList & 0x3FFFFFF, 0, true);
     }
 
-    /// What the player sees when the console shows an image of 320 by 240 pixels with 16 or 32 bits.
-    Picture show(uint32_t image, uint32_t bits = 16) {
+    /// The console shows an image of 320 by 240 pixels with 16 or 32 bits.
+    void update(uint32_t image, uint32_t bits = 16) {
         constexpr uint32_t width = 320, antialiased = 0x3200;
         const uint32_t bytes = bits / 8;
         vi = {.status = antialiased | (bits == 16 ? 2u : 3u),
@@ -65,6 +68,11 @@ public:
               .yScale = 0x400};
         application.updateScreen();
         application.waitForQueues();
+    }
+
+    /// What the player sees then.
+    Picture show(uint32_t image, uint32_t bits = 16) {
+        update(image, bits);
         Ulvo::RenderPicture shown = application.readPicture();
         for (size_t i = 0; i < shown.pixels.size(); i += 4) std::swap(shown.pixels[i], shown.pixels[i + 2]);
         return {shown.width, shown.height, std::move(shown.pixels)};
@@ -83,8 +91,9 @@ public:
     Ulvo::Application application;
 
 private:
-    Ulvo::ConsoleBindings bindings() {
+    Ulvo::ConsoleBindings bindings(SDL_Window* window) {
         Ulvo::ConsoleBindings core{};
+        core.window = window;
         core.rdram = memory;
         core.miIntrReg = &interrupts;
         core.viStatusReg = &vi.status;

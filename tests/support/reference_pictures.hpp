@@ -5,8 +5,7 @@
 
 #include <fstream>
 
-/// The test's folder always keeps the new picture. After a change that is meant, look at it and accept it:
-/// KESTRUN_ACCEPT=1 ./test -R ContactSheet
+/// After a change that is meant: KESTRUN_ACCEPT=1 ./test -R ContactSheet, and look at the new picture.
 inline void expect_reference_picture(const Picture& picture, const std::string& name) {
     constexpr int tolerance = 12;          // of a colour's 255 steps: drivers round differently
     constexpr double most_others = 0.0005; // share of the pixels that may differ more, along edges
@@ -35,5 +34,5 @@ inline void expect_reference_picture(const Picture& picture, const std::string& 
         others += difference > tolerance;
     }
     EXPECT_LE(double(others), most_others * double(picture.pixels.size()) / 4)
-        << "compare " << std::filesystem::current_path() / name << " with " << reference;
+        << "pixels of " << reference << " came out otherwise";
 }

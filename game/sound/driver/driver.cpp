@@ -155,25 +155,29 @@ static void set_up(Ptr<SoundBank> bank, CartridgeOffset samples) {
     const s32 count = bank->wave_count;
     make_absolute(bank->semitones, bank.address);
     make_absolute(bank->fractions, bank.address);
-    const Ptr<float> tunings = count < 0 || count > 0x4000 ? Ptr<float>() : allocate<float>(count);
+    constexpr s32 most_waves = SoundBank::room / 8;
+    const Ptr<float> tunings = count < 0 || count > most_waves ? Ptr<float>() : allocate<float>(count);
     if (!tunings || !is_usable<s8>(bank->semitones) || !is_usable<u8>(bank->fractions)) {
         std::fprintf(stderr, "The sound bank at 0x%08X is damaged and stays silent\n", bank.address);
         bank->wave_count = 0;
         return;
     }
 
+    const auto has = [&](Ptr<WaveTable> wave) {
+        return wave.address >= (bank->waves() + count).address && belongs_to(wave, bank);
+    };
     for (s32 i = 0; i < count; ++i) {
         tunings[i] = float(bank->fractions[i] / tuning_scale + (bank->semitones[i] - 48));
         const auto wave = bank->waves()[i];
         make_absolute(wave, bank.address);
-        if (belongs_to<WaveTable>(wave, bank.address)) set_up(*wave, bank, samples);
+        if (has(wave)) set_up(*wave, bank, samples);
     }
     bank->tunings = tunings;
 
     s32 damaged = 0;
     for (s32 i = 0; i < count; ++i) {
         const auto wave = bank->waves()[i];
-        if (belongs_to<WaveTable>(wave, bank.address) && is_whole(*wave)) continue;
+        if (has(wave) && is_whole(*wave)) continue;
         wave = Ptr<WaveTable>();
         ++damaged;
     }

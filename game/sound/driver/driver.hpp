@@ -81,8 +81,11 @@ GUEST_ROUTINE(0x800E4DC4, snd_bank_setup);
 void snd_effects_setup(Ptr<EffectTable> table);
 GUEST_ROUTINE(0x800E4F8C, snd_effects_setup);
 
-/// Whether it lies in the room that the game has for a bank or a song. Nothing else is written to.
-template <class T> bool belongs_to(Ptr<T> pointer, u32 owner) { return pointer.address - owner < 0x12000; }
+/// Whether it lies in the room of a bank or a song. Nothing else is written to.
+template <class T, class Owner> bool belongs_to(Ptr<T> pointer, Ptr<Owner> owner) {
+    constexpr u32 largest_table = 0x100;
+    return pointer.address - owner.address < Owner::room - largest_table;
+}
 
 // --- on the audio thread ---------------------------------------------------------------------------------------------
 

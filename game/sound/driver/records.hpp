@@ -36,6 +36,8 @@ union DrumRecord {
 static_assert(fits(&DrumRecord::instrument, &DrumRecord::envelope, &DrumRecord::pan, &DrumRecord::note));
 
 union SongHeader {
+    static constexpr u32 room = 0xE400; // that the game has for a song
+
     u8 bytes[44];
     Field<0x04, s32> channel_count;
     Field<0x08, u32> id;
@@ -55,7 +57,9 @@ inline constexpr u16 no_wave = 0xFFFF; // of an instrument that is silent
 
 /// Its instruments are numbered by wave, or through a table like that of songs.
 union SoundBank {
+    static constexpr u32 room = 0x12000;
     enum Flags : u32 { set_up = 0x80000000 };
+
     u8 bytes[44];
     Field<0x10, u32> flags;
     Field<0x20, s32> wave_count;

@@ -171,7 +171,8 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
         handle = VK_NULL_HANDLE;
         return false;
     }
-    volkLoadDevice(handle);
+    // The instance's entry points serve this device as well. Its own would take their place for every other device and
+    // under the hands of every thread.
 
     queues = std::vector<std::deque<VulkanQueue>>(families.size());
     for (const VkDeviceQueueCreateInfo& made : queueInfos)
@@ -184,8 +185,10 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
     vkGetPhysicalDeviceProperties2(candidate, &moreProperties);
 
     allocator = std::make_unique<VulkanAllocator>(candidate, handle, capabilities.raytracing);
-    description = {
-        .name = properties.deviceName, .vendor = properties.vendorID, .driverVersion = properties.driverVersion};
+    description = {.name = properties.deviceName,
+                   .vendor = properties.vendorID,
+                   .driverVersion = properties.driverVersion,
+                   .isProcessor = properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU};
     const VkPhysicalDeviceMemoryProperties& memory = allocator->getMemoryProperties();
     for (const VkMemoryHeap& heap : std::span(memory.memoryHeaps, memory.memoryHeapCount))
         if (heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT)

@@ -45,6 +45,7 @@ VulkanSwapChain::VulkanSwapChain(VulkanCommandQueue* commandQueue, RenderWindow 
         vkDestroySurfaceKHR(device->interface->handle, surface, nullptr);
         surface = VK_NULL_HANDLE;
     }
+    if (!surface) this->textureCount = 0;
 }
 
 VulkanSwapChain::~VulkanSwapChain() {

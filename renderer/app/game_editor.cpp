@@ -1,0 +1,208 @@
+/// The debug UI's window: settings that can be changed while the game runs, and what the renderer is busy with.
+#include "renderer/app/application.hpp"
+#include "renderer/hle/state.hpp"
+
+#include <imgui.h>
+
+#include <cfloat>
+#include <cinttypes>
+
+namespace Ulvo {
+
+template <typename Enum, size_t count>
+static bool combo(const char* label, Enum& value, const char* const (&names)[count]) {
+    int index = int(value);
+    if (!ImGui::Combo(label, &index, names, int(count))) return false;
+    value = Enum(index);
+    return true;
+}
+
+static void title(const char* text) {
+    ImGui::NewLine();
+    ImGui::Separator();
+    ImGui::TextUnformatted(text);
+    ImGui::Separator();
+}
+
+/// Indented below the heading.
+template <typename Draw> static void group(const char* heading, Draw draw) {
+    ImGui::TextUnformatted(heading);
+    ImGui::Indent();
+    draw();
+    ImGui::Unindent();
+}
+
+Application::SettingsChanges Application::drawGameEditor() {
+    SettingsChanges changes;
+    ImGui::SetNextWindowSize({520, 560}, ImGuiCond_FirstUseEver);
+    if (ImGui::Begin("Game editor") && ImGui::BeginTabBar("##tabs")) {
+        ImGui::PushItemWidth(-ImGui::CalcTextSize("Extended GBI Aspect Ratio Mode ").x);
+        const auto tab = [](const char* name, auto draw) {
+            if (!ImGui::BeginTabItem(name)) return;
+            draw();
+            ImGui::EndTabItem();
+        };
+        tab("Configuration", [&] { changes = drawConfiguration(); });
+        tab("Debugger", [&] { drawDebugger(); });
+        tab("Render", [&] { drawTimes(); });
+        ImGui::PopItemWidth();
+        ImGui::EndTabBar();
+    }
+    ImGui::End();
+    return changes;
+}
+
+Application::SettingsChanges Application::drawConfiguration() {
+    static constexpr const char* aspectRatioModes[] = {"Original", "Expand", "Manual"};
+    constexpr const char* needsRestart = "You must restart the application for this change to be applied.";
+    UserConfiguration& user = userConfig;
+    SettingsChanges changes;
+    const auto ofUser = [&](bool changed) { changes.user |= changed; };
+    const auto ofResolution = [&](bool changed) {
+        changes.user |= changed;
+        changes.resolution |= changed;
+    };
+    const auto ofOthers = [&](bool changed) { changes.others |= changed; };
+    const auto number = [](const char* label, double& value) {
+        return ImGui::InputDouble(label, &value, 0, 0, "%.6f");
+    };
+
+    title("User Configuration (persistent)");
+    ofUser(combo("Graphics API", user.graphicsAPI, {"D3D12", "Vulkan", "Metal", "Automatic"}));
+    if (!isGraphicsAPISupported(user.graphicsAPI))
+        ImGui::TextUnformatted("This API is not available on this platform!");
+    else if (resolveGraphicsAPI(user.graphicsAPI) != graphicsAPI) ImGui::TextUnformatted(needsRestart);
+
+    ofResolution(combo("Resolution Mode", user.resolution, {"Original", "Window Integer Scale", "Manual"}));
+    if (user.resolution == ResolutionMode::Manual)
+        ofResolution(number("Resolution Multiplier", user.resolutionMultiplier));
+    ofUser(ImGui::InputInt("Downsample Multiplier", &user.downsampleMultiplier));
+
+    const char* const antialiasingModes[] = {"None", "MSAA 2X", "MSAA 4X", "MSAA 8X"};
+    ImGui::BeginDisabled(!device->getCapabilities().sampleLocations);
+    if (ImGui::BeginCombo("Antialiasing", antialiasingModes[int(user.antialiasing)])) {
+        for (int mode = 0; mode < int(std::size(antialiasingModes)); ++mode) {
+            const bool isCurrent = Antialiasing(mode) == user.antialiasing;
+            if (isSupported(Antialiasing(mode)) && ImGui::Selectable(antialiasingModes[mode], isCurrent)) {
+                user.antialiasing = Antialiasing(mode);
+                changes.user = true;
+            }
+            if (isCurrent) ImGui::SetItemDefaultFocus();
+        }
+        ImGui::EndCombo();
+    }
+    ImGui::EndDisabled();
+
+    ofUser(combo("Filtering", user.filtering, {"Nearest", "Linear", "Pixel Scaling"}));
+    ofResolution(combo("Aspect Ratio Mode", user.aspectRatio, aspectRatioModes));
+    if (user.aspectRatio == AspectRatioMode::Manual) ofResolution(number("Aspect Ratio", user.aspectTarget));
+    ofUser(combo("Extended GBI Aspect Ratio Mode", user.extAspectRatio, aspectRatioModes));
+    if (user.extAspectRatio == AspectRatioMode::Manual)
+        ofUser(number("Extended GBI Aspect Ratio", user.extAspectTarget));
+    ofUser(combo("Upscale 2D Mode", user.upscale2D, {"Original", "Scaled Only", "All"}));
+    ofUser(combo("Refresh Rate Mode", user.refreshRate, {"Original", "Display", "Manual"}));
+    if (user.refreshRate == RefreshRateMode::Manual)
+        ofUser(ImGui::InputInt("Refresh Rate Target", &user.refreshRateTarget));
+    ofUser(combo("Color Format", user.internalColorFormat, {"Standard", "High", "Automatic"}));
+    if (choosesHDR() != shaderLibrary->usesHDR) ImGui::TextUnformatted(needsRestart);
+    if (combo("Hardware Resolve", user.hardwareResolve, {"Disabled", "Enabled", "Automatic"})) {
+        shaderLibrary->hardwareResolve = user.hardwareResolve != HardwareResolve::Disabled;
+        changes.user = true;
+    }
+    ofUser(ImGui::Checkbox("Three-Point Filtering", &user.threePointFiltering));
+    ofUser(ImGui::Checkbox("High Performance State", &user.idleWorkActive));
+
+    title("Emulator Configuration (not persistent)");
+    group("Dither", [&] {
+        ofOthers(ImGui::Checkbox("Post Blend Noise", &enhancementFlags.postBlendNoise));
+        ofOthers(ImGui::Checkbox("Post Blend Noise Negative", &enhancementFlags.postBlendNoiseNegative));
+    });
+    group("Framebuffer", [&] {
+        ofOthers(ImGui::Checkbox("Render to RAM", &enhancementFlags.renderToRAM));
+        ofOthers(ImGui::Checkbox("Copy with GPU", &enhancementFlags.copyWithGPU));
+    });
+
+    title("Enhancement Configuration (not persistent)");
+    group("Framebuffer",
+          [&] { ofOthers(ImGui::Checkbox("Reinterpretation Fix ULS", &presentSettings.reinterpretFixULS)); });
+    group("Presentation", [&] {
+        ofOthers(combo("Mode##Presentation", presentSettings.presentationMode,
+                       {"Console", "Skip Buffering", "Present Early"}));
+    });
+    group("Rect", [&] { ofOthers(ImGui::Checkbox("Fix LR with Scissor", &presentSettings.fixRectLR)); });
+    group("F3DEX", [&] { ofOthers(ImGui::Checkbox("Force Branch", &presentSettings.forceBranch)); });
+    group("S2DEX", [&] {
+        ofOthers(ImGui::Checkbox("Fix Bilerp Mismatch", &presentSettings.fixBilerpMismatch));
+        ofOthers(ImGui::Checkbox("Framebuffer Fast Path", &presentSettings.framebufferFastPath));
+    });
+    group("Textures", [&] { ofOthers(ImGui::Checkbox("Scale LOD", &presentSettings.scaleLOD)); });
+    return changes;
+}
+
+void Application::drawDebugger() {
+    if (ImGui::Button(paused ? "Resume (F4)" : "Pause (F4)") || ImGui::IsKeyPressed(SDL_SCANCODE_F4)) paused = !paused;
+
+    const auto& pairs = workloadQueue->ring.previous().drawData.framebufferPairs;
+    uint32_t drawCalls = 0, triangles = 0;
+    for (const FramebufferPair& pair : pairs)
+        for (const Projection& projection : pair.projections)
+            for (const DrawCall& drawCall : projection.drawCalls) {
+                ++drawCalls;
+                triangles += drawCall.triangleCount;
+            }
+    ImGui::NewLine();
+    ImGui::TextUnformatted("Frame stats");
+    ImGui::Text("Draw calls: %u", drawCalls);
+    ImGui::Text("Triangles: %u", triangles);
+    ImGui::Text("Framebuffer Pairs: %u", uint32_t(pairs.size()));
+}
+
+void Application::drawTimes() {
+    const struct {
+        const char *name, *average;
+        const ProfilingTimer& timer;
+    } timers[] = {{"Present", "Present (OS)", presentQueue->presentTimer},
+                  {"Workload", "Workload", workloadQueue->workloadTimer},
+                  {"Display List (API)", "Display List (API)", displayListTimer},
+                  {"Display List (CPU)", "Display List (CPU)", state->displayListTimer},
+                  {"Update Screen (API)", "Update Screen (API)", screenTimer},
+                  {"Update Screen (VI Changed)", "Update Screen (VI Changed)", state->viChangedTimer},
+                  {"Update Screen (CPU)", "Update Screen (CPU)", state->updateScreenTimer}};
+    ImGui::TextUnformatted("Frametimes");
+    for (const auto& each : timers) {
+        const auto sample = [](void* data, int index) {
+            const auto& timer = *static_cast<const ProfilingTimer*>(data);
+            return float(timer.historyData()[(timer.historyIndex() + uint32_t(index)) % timer.historySize()]);
+        };
+        ImGui::PlotLines(each.name, sample, const_cast<ProfilingTimer*>(&each.timer), int(each.timer.historySize()), 0,
+                         nullptr, 0, FLT_MAX, {0, 32});
+    }
+    for (const auto& each : timers) {
+        const double average = each.timer.historyAverage();
+        ImGui::Text("Average %s: %fms (%.1f FPS)", each.average, average, average > 0 ? 1000 / average : 0);
+    }
+    ImGui::Text("Specialized Shaders: %u", rasterShaderCache->specializedShaderCount());
+
+    ImGui::NewLine();
+    ImGui::TextUnformatted("Graphics API: Vulkan");
+    ImGui::Text("Display Refresh Rate (OS): %u", refreshRate());
+    const RenderDeviceCapabilities& can = device->getCapabilities();
+    if (can.displayTiming) {
+        const std::lock_guard lock(sharedResources->configurationMutex);
+        ImGui::Text("Display Refresh Rate (RHI): %u", sharedResources->swapChainRate);
+    }
+    const RenderDeviceDescription& description = device->getDescription();
+    ImGui::Text("Vendor ID: 0x%08x", description.vendor);
+    ImGui::Text("Driver Version: 0x%016" PRIx64, description.driverVersion);
+    const std::pair<const char*, bool> capabilities[] = {{"Raytracing", can.raytracing},
+                                                         {"Raytracing State Update", can.raytracingStateUpdate},
+                                                         {"Sample Locations", can.sampleLocations},
+                                                         {"Descriptor Indexing", can.descriptorIndexing},
+                                                         {"Scalar Block Layout", can.scalarBlockLayout},
+                                                         {"Present Wait", can.presentWait},
+                                                         {"Display Timing", can.displayTiming},
+                                                         {"Prefer HDR", can.preferHDR}};
+    for (const auto& [name, value] : capabilities) ImGui::Text("%s: %d", name, value);
+}
+
+} // namespace Ulvo

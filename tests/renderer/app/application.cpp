@@ -1,0 +1,249 @@
+/// The renderer as its owner sees it: starting, its window, and the keys for developers.
+#include "tests/renderer/app/drawn_lists.hpp"
+#include "tests/support/screen.hpp"
+
+#include <SDL.h>
+
+#include <fstream>
+
+namespace {
+
+void paint(FakeMemory& memory, uint16_t left, uint16_t right) {
+    for (uint32_t i = 0; i < 320 * 240; ++i) memory.write16(image + 2 * i, i % 320 < 160 ? left : right);
+}
+
+SDL_Event key(SDL_Scancode scancode, uint32_t type = SDL_KEYDOWN) {
+    SDL_Event event{.type = type};
+    event.key.keysym.scancode = scancode;
+    return event;
+}
+
+} // namespace
+
+TEST(SetupResults, AreToldWithAMessage) {
+    const Screen display;
+    ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
+    const FakeMemory memory;
+    const struct {
+        const char* what;
+        GraphicsAPI api;
+        const char* drivers; // that Vulkan may use
+        SetupResult result;
+        const char* message;
+    } cases[] = {{"Metal", GraphicsAPI::Metal, nullptr, SetupResult::UnsupportedGraphicsAPI,
+                  "Metal is not supported on this platform. Please select a different Graphics API.\n"},
+                 {"unknown API", GraphicsAPI(7), nullptr, SetupResult::UnsupportedGraphicsAPI,
+                  "Unknown Graphics API specified in configuration.\n"},
+                 {"no driver", GraphicsAPI::Vulkan, "/nowhere.json", SetupResult::GraphicsAPIFailed,
+                  "Unable to initialize graphics API.\n"},
+                 {"window for something else", GraphicsAPI::Automatic, nullptr, SetupResult::NoCompatibleDevice,
+                  "Unable to find compatible graphics device.\n"}};
+    SDL_Window* const window = SDL_CreateWindow("results", 0, 0, 64, 64, 0);
+    ASSERT_TRUE(window) << SDL_GetError();
+    for (const auto& [what, api, drivers, result, message] : cases) {
+        if (drivers) setenv("VK_ICD_FILENAMES", drivers, 1);
+        else unsetenv("VK_ICD_FILENAMES");
+        OffscreenScreen screen(memory, {}, window);
+        screen.application.userConfig.graphicsAPI = api;
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(screen.application.setup(), result) << what;
+        EXPECT_TRUE(testing::internal::GetCapturedStderr().ends_with(message)) << what;
+    }
+    SDL_Quit();
+}
+
+/// What the file says counts; what can't be read is replaced.
+TEST(ConfigurationFile, IsReadOrWritten) {
+    const ApplicationOptions options{
+        .userDataPath = "data", .useConfigurationFile = true, .offscreenSize = uint2{8, 8}};
+    const FakeMemory memory;
+    const auto start = [&](Filtering filtering) {
+        OffscreenScreen screen(memory, options);
+        screen.application.userConfig.filtering = filtering;
+        screen.start();
+        return screen.application.userConfig.filtering;
+    };
+    EXPECT_EQ(start(Filtering::Linear), Filtering::Linear);
+    EXPECT_EQ(start(Filtering::Nearest), Filtering::Linear);
+    std::ofstream("data/ulvo.json") << "{";
+    EXPECT_EQ(start(Filtering::Nearest), UserConfiguration().filtering);
+    std::ifstream file("data/ulvo.json");
+    UserConfiguration stored{.filtering = Filtering::Nearest};
+    EXPECT_TRUE(readUserConfiguration(stored, file));
+    EXPECT_EQ(stored, UserConfiguration());
+}
+
+class DebugKeys : public testing::Test {
+protected:
+    /// Shows the image again, though nothing in it changed.
+    Picture show() {
+        memory.write16(image, ++corner);
+        return screen.show(image);
+    }
+    /// Whether the key goes no further.
+    bool press(SDL_Scancode scancode) { return screen.application.sdlEventFilter(key(scancode)); }
+
+    FakeMemory memory;
+    OffscreenScreen screen{memory, 960, 720};
+    uint16_t corner = 0;
+};
+
+TEST_F(DebugKeys, OpenAndCloseTheDebugUI) {
+    screen.application.userConfig.developerMode = true;
+    screen.start();
+    paint(memory, red, blue);
+    const auto differences = [before = show()](const Picture& picture) {
+        size_t count = 0;
+        for (size_t i = 16; i < before.pixels.size(); ++i) count += before.pixels[i] != picture.pixels[i];
+        return count;
+    };
+    for (int times = 0; times < 3; ++times) {
+        EXPECT_TRUE(press(SDL_SCANCODE_F1));
+        EXPECT_GT(differences(show()), 100'000u);
+        EXPECT_GT(differences(show()), 100'000u);
+        EXPECT_TRUE(press(SDL_SCANCODE_F1));
+        EXPECT_LT(differences(show()), 50u); // the corner
+    }
+    for (const SDL_Scancode scancode : {SDL_SCANCODE_F2, SDL_SCANCODE_F4}) EXPECT_TRUE(press(scancode));
+    for (const SDL_Scancode scancode : {SDL_SCANCODE_F5, SDL_SCANCODE_A}) EXPECT_FALSE(press(scancode));
+    EXPECT_FALSE(screen.application.sdlEventFilter(key(SDL_SCANCODE_F1, SDL_KEYUP)));
+    EXPECT_LT(differences(show()), 50u);
+}
+
+TEST_F(DebugKeys, OpenNothingForPlayers) {
+    screen.start();
+    EXPECT_FALSE(screen.application.usesWindowMessageFilter());
+    press(SDL_SCANCODE_F1);
+    testing::internal::CaptureStdout();
+    paint(memory, red, blue);
+    const Picture picture = show();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+              "Inspector is not available: developer mode is not enabled in the configuration.\n");
+    EXPECT_EQ(picture.at(480 - 100, 300), (std::array<uint8_t, 3>{255, 0, 0}));
+}
+
+class SharperPictures : public DrawnLists {
+protected:
+    void SetUp() override {
+        UserConfiguration& user = screen.application.userConfig;
+        user.resolution = ResolutionMode::Manual;
+        user.filtering = Filtering::Linear;
+        user.developerMode = true;
+        DrawnLists::SetUp();
+    }
+};
+
+TEST_F(SharperPictures, GiveWayToConsoleMemoryWithF3) {
+    uint32_t background = 0x00010001;
+    for (const bool fromMemory : {false, true, false}) {
+        draw(lists::head + fill(background += 0x01000100) + begin + flatView + shadeOnly + loadVertices + triangle +
+             end);
+        const Picture picture = screen.show(image);
+        uint32_t others = 0;
+        for (uint32_t y = 0; y < 240; ++y)
+            for (uint32_t x = 0; x < 320; ++x)
+                others += std::abs((pixel(x, y) >> 11) * 255 / 31 - picture.at(x, y)[0]) > 4;
+        EXPECT_EQ(others == 0, fromMemory) << others << " pixels aren't the console's";
+        EXPECT_TRUE(screen.application.sdlEventFilter(key(SDL_SCANCODE_F3)));
+    }
+}
+
+/// A window on a screen of its own, and the console's picture in it: green on the left, blue on the right.
+class RendererWindow : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
+        paint(memory, green, blue);
+    }
+    void TearDown() override {
+        renderer.reset();
+        SDL_Quit();
+    }
+
+    SDL_Window* openWindow() {
+        return SDL_CreateWindow("console", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 640, 480,
+                                SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE);
+    }
+    void start(SDL_Window* window, bool developerMode = false) {
+        renderer = std::make_unique<OffscreenScreen>(memory, ApplicationOptions{.userDataPath = "data"}, window);
+        renderer->application.userConfig.developerMode = developerMode;
+        renderer->start();
+        const std::string title = window ? "console" : "Ulvo";
+        setenv("WINDOW",
+               ask_until(something, ("xdotool search --onlyvisible --name '^" + title + "$'").c_str()).c_str(), 1);
+    }
+
+    /// The game goes on for a while, and its player does something.
+    void play(int updates = 5) {
+        for (int i = 0; i < updates; ++i) {
+            SDL_PumpEvents();
+            memory.write16(image, uint16_t(++corner));
+            renderer->update(image);
+        }
+    }
+    void act(const std::string& command) {
+        ASSERT_EQ(std::system(command.c_str()), 0) << command;
+        play();
+    }
+
+    /// The window's size and the colours of two places in it.
+    void expectPicture(const std::string& expected) {
+        std::string seen;
+        for (int tries = 0; tries < 50 && seen != expected; ++tries) {
+            play(1);
+            seen = ask(
+                "import -silent -window $WINDOW -format '%wx%h %[pixel:p{w*3/8,h/2}] %[pixel:p{w*5/8,h/2}]' info:-");
+        }
+        EXPECT_EQ(seen, expected);
+    }
+
+    Screen screen;
+    FakeMemory memory;
+    uint32_t corner = 0;
+    std::unique_ptr<OffscreenScreen> renderer;
+};
+
+TEST_F(RendererWindow, ChangesItsSize) {
+    const std::string halves = " srgb(0,255,0) srgb(0,0,255)";
+    SDL_Window* const window = openWindow();
+    start(window);
+    expectPicture("640x480" + halves);
+    EXPECT_EQ(renderer->application.presentHeight(), 480);
+    SDL_SetWindowSize(window, 900, 500);
+    expectPicture("900x500" + halves);
+    SDL_MinimizeWindow(window);
+    for (int i = 0; i < 100 && !(SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED); ++i) play(1);
+    play(20);
+    SDL_RestoreWindow(window);
+    expectPicture("900x500" + halves);
+    renderer->application.setFullScreen(true);
+    expectPicture("1600x1200" + halves);
+    renderer->application.setFullScreen(false);
+    expectPicture("900x500" + halves);
+}
+
+TEST_F(RendererWindow, IsOpenedWhenTheOwnerHasNone) {
+    start(nullptr);
+    expectPicture("1280x720 srgb(0,255,0) srgb(0,0,255)");
+}
+
+TEST_F(RendererWindow, DebugUILook) {
+    SDL_Window* const window = openWindow();
+    SDL_SetWindowSize(window, 960, 720);
+    start(window, true);
+    play();
+    act("xdotool windowfocus --sync $WINDOW mousemove --window $WINDOW 10 700 key F1");
+    play(20);
+    act("import -silent -window $WINDOW /tmp/ui-a.png");
+    act("xdotool mousemove --window $WINDOW 270 95 sleep 0.1"); play(10);
+    for (int i=0;i<10;++i) {
+    act("xdotool click 1"); play(20);
+    act("import -silent -window $WINDOW /tmp/ui-b.png");
+    act("xdotool mousemove --window $WINDOW 200 95 sleep 0.1"); play(10);
+    act("import -silent -window $WINDOW -crop 200x4+68+150 /tmp/ui-x"+std::to_string(i)+".png");
+    act("xdotool click 1"); play(20);
+    act("import -silent -window $WINDOW /tmp/ui-c.png");
+    act("import -silent -window $WINDOW -crop 200x4+68+150 /tmp/ui-y"+std::to_string(i)+".png");
+    act("xdotool mousemove --window $WINDOW 270 95 sleep 0.1"); play(10);
+    }
+}
