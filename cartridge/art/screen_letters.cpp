@@ -106,6 +106,55 @@ constexpr Letter letters[]{
     {'x', 7, "03 88, 83 08"},
     {'y', 7, "03 ~07 87, 83 ~89 19"},
     {'z', 7, "03 83 08 88"},
+    {'\xB0', 8, "04 84"},
+    {'\xB1', 8, "01 81 54, 42 18"},
+    {'\xB2', 8, "70 04, 42 48"},
+    {'\xB3', 8, "40 42, 04 02 82 38"},
+    {'\xB4', 8, "01 81, 41 47, 07 87"},
+    {'\xB5', 8, "02 82, 60 68, 52 07"},
+    {'\xB6', 8, "02 82 78 58, 40 42 08"},
+    {'\xB7', 8, "02 82, 05 85, 30 58"},
+    {'\xB8', 8, "20 04, 21 81 38"},
+    {'\xB9', 8, "20 04, 22 82, 62 38"},
+    {'\xBA', 8, "01 81 87, 07 87"},
+    {'\xBB', 8, "02 82, 20 25, 60 64 38"},
+    {'\xBC', 8, "01 22, 04 25, 08 48 82"},
+    {'\xBD', 8, "01 71 08, 45 88"},
+    {'\xBE', 8, "03 83 65, 20 27 87"},
+    {'\xBF', 8, "01 23, 80 83 28"},
+    {'\xC0', 8, "20 04, 21 81 38, 24 65"},
+    {'\xC1', 8, "80 21, 04 84, 41 44 18"},
+    {'\xC2', 8, "01 13, 40 52, 81 84 28"},
+    {'\xC3', 8, "10 70, 03 83, 43 18"},
+    {'\xC4', 6, "00 08, 03 85"},
+    {'\xC5', 8, "03 83, 40 44 18"},
+    {'\xC6', 8, "11 71, 07 87"},
+    {'\xC7', 8, "01 71 08, 23 87"},
+    {'\xC8', 8, "40 42, 02 82 06, 44 48, 65 86"},
+    {'\xC9', 7, "80 08"},
+    {'\xCA', 8, "21 08, 51 88"},
+    {'\xCB', 8, "00 08 88, 04 83"},
+    {'\xCC', 8, "01 81 38"},
+    {'\xCD', 8, "05 31 87"},
+    {'\xCE', 8, "02 82, 40 48, 14 07, 74 87"},
+    {'\xCF', 8, "01 81 45, 24 57"},
+    {'\xD0', 8, "10 71, 13 74, 06 88"},
+    {'\xD1', 8, "40 07 87, 64 88"},
+    {'\xD2', 8, "80 08, 22 77"},
+    {'\xD3', 8, "10 70, 04 84, 30 38 88"},
+    {'\xD4', 8, "03 83 65, 20 48"},
+    {'\xD5', 8, "12 62 67, 07 87"},
+    {'\xD6', 8, "01 81 88 08, 04 84"},
+    {'\xD7', 8, "10 70, 03 83 38"},
+    {'\xD8', 7, "00 05, 80 84 38"},
+    {'\xD9', 8, "20 24 08, 50 58 85"},
+    {'\xDA', 7, "00 08 84"},
+    {'\xDB', 8, "01 81 88 08 o"},
+    {'\xDC', 8, "04 01 81 38"},
+    {'\xDD', 8, "01 22, 08 38 82"},
+    {'\xDE', 5, "00 02, 80 82"},
+    {'\xDF', 4, "00 80 83 03 o"},
+    {'\xA6', 8, "01 81 38, 04 84"},
 };
 
 const Letter& find(char name) {
@@ -137,16 +186,14 @@ struct Pen {
 
     void rectangle(Point a, Point b) { shape.push_back({a, {b.x, a.y}, b, {a.x, b.y}}); }
 
-    /// Slanted strokes are cut level, like the stems.
+    /// Slanted strokes are cut level, where they are as wide as stems.
     void slant(Point from, Point to) {
         if (from.y > to.y) std::swap(from, to);
-        const Point way = to - from;
-        const float thickness = std::hypot(way.x, way.y) / way.y * font.stem / 2, beyond = way.x / way.y * half().y;
-        const auto inside = [&](float x) { return std::clamp(x, 0.0f, width); };
-        shape.push_back({{inside(from.x - beyond - thickness), from.y - half().y},
-                         {inside(from.x - beyond + thickness), from.y - half().y},
-                         {inside(to.x + beyond + thickness), to.y + half().y},
-                         {inside(to.x + beyond - thickness), to.y + half().y}});
+        const float beyond = (to.x - from.x) / (to.y - from.y) * half().y;
+        const auto inside = [&](float x) { return std::clamp(x, half().x, width - half().x); };
+        const Point top{inside(from.x - beyond), from.y - half().y}, foot{inside(to.x + beyond), to.y + half().y};
+        const Point aside{half().x, 0};
+        shape.push_back({top - aside, top + aside, foot + aside, foot - aside});
     }
 
     /// Covers the points at its ends, but leaves round corners to `bend`.

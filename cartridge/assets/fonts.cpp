@@ -109,10 +109,19 @@ Bytes small_font_image() {
 }
 
 Bytes alternate_small_font_image() {
-    constexpr Cell cell{8, 8};
-    constexpr int columns = 16, first_sign = 4, small_a = u8('a' + 0x6F);
+    constexpr Cell cell{8, 8}, low_cell{8, 8, 2};
+    constexpr int columns = 16, first_sign = 4;
+    constexpr auto place_of = [](int code) { return u8(code + 0x6F); };
+    constexpr ScreenLetters low_kana{.height = 5, .width = 5, .stem = 1.4f, .bar = 1, .round = 1};
+
     art::Shape all = in_cells(alternate_signs, cell, small_letters, first_sign, columns);
-    add(all, in_cells("abcdefghijklmnopqrstuvwxyz", cell, small_letters, small_a, columns));
+    add(all, in_cells("abcdefghijklmnopqrstuvwxyz", cell, small_letters, place_of('a'), columns));
+    // Kana, as names of files on controller paks may have them. Nine of them also exist in small.
+    add(all, in_cells("\xA6", cell, small_letters, place_of(0xA6), columns));
+    add(all, in_cells("\xB1\xB2\xB3\xB4\xB5\xD4\xD5\xD6\xC2", low_cell, low_kana, place_of(0xA7), columns));
+    std::string kana;
+    for (int code = 0xB0; code <= 0xDF; ++code) kana += char(code);
+    add(all, in_cells(kana, cell, small_letters, place_of(0xB0), columns));
     return white(drawn(game::alternate_small_font, all));
 }
 
@@ -190,7 +199,7 @@ Bytes wide_letter_images() {
             const Mask glyph = art::Picture(12, 12).mask(in_cells({&c, 1}, {12, 12, 1}, font));
             for (size_t i = 0; i < glyph.cover.size(); i += 8) {
                 bits.push_back(0);
-                for (size_t bit = 0; bit < 8; ++bit) bits.back() |= u8((glyph.cover[i + bit] >= 0.5f) << (7 - bit));
+                for (size_t bit = 0; bit < 8; ++bit) bits.back() |= u8((glyph.cover[i + bit] > 0.4f) << (7 - bit));
             }
         }
     }

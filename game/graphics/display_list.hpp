@@ -186,7 +186,9 @@ constexpr DisplayCommand full_sync() { return {0xE9000000, 0}; } // ends the fra
 
 enum Format : u32 { rgba, yuv, colour_index, grey_alpha, grey };
 enum TexelSize : u32 { bits_4, bits_8, bits_16, bits_32 };
-constexpr u32 image(Format format, TexelSize size, u32 width) { return format << 21 | size << 19 | (width - 1); }
+constexpr u32 image(Format format, TexelSize size, u32 width) {
+    return format << 21 | size << 19 | ((width - 1) & 0xFFF);
+}
 
 constexpr DisplayCommand colour_image(u32 width, u32 address) {
     return {0xFF000000 | image(rgba, bits_16, width), address};

@@ -21,7 +21,6 @@ union FetchCache {
     u8 bytes[0x3C];
     Field<0x00, Ptr<FetchBuffer>> in_use; // by start
     Field<0x04, Ptr<FetchBuffer>> free;
-    Field<0x08, Ptr<FetchBuffer>> buffers;
     Field<0x0C, Ptr<FetchRequest>> requests;
     Field<0x10, Ptr<u32>> messages;
     Field<0x14, s32> buffer_size;
@@ -30,8 +29,8 @@ union FetchCache {
     Inner<0x20, GuestMessageQueue> replies;
     Field<0x38, Ptr<CartridgeHandle>> cartridge;
 };
-static_assert(fits(&FetchCache::in_use, &FetchCache::free, &FetchCache::buffers, &FetchCache::requests,
-                   &FetchCache::messages, &FetchCache::buffer_size, &FetchCache::request_count, &FetchCache::silence,
+static_assert(fits(&FetchCache::in_use, &FetchCache::free, &FetchCache::requests, &FetchCache::messages,
+                   &FetchCache::buffer_size, &FetchCache::request_count, &FetchCache::silence,
                    &FetchCache::replies, &FetchCache::cartridge));
 constexpr Global<0x80122150, FetchCache> fetch_cache;
 

@@ -18,6 +18,10 @@ enum StageTrack : u8 {
     near_death = 15
 };
 
+static bool is_of_stages(u8 track) {
+    return track == first_stages || track == second_stages || track == third_stages || track == fourth_stages;
+}
+
 void sound_request_20() {
     sound_song_stop(20);
     current_track = pending_track = no_track;
@@ -49,17 +53,22 @@ s32 music_track_set_level(s32 level) {
     return level;
 }
 
+static u8 track_of(u16 stage) {
+    if (stage < 3) return first_stages;
+    if (stage < 9) return second_stages;
+    if (stage < 17) return third_stages;
+    if (stage < 22) return fourth_stages;
+    return last_stage_tracks[random_u32() % last_stage_tracks.count];
+}
+
 void music_track_pick_for_stage() {
     if (!stage_picks_music) return;
-    const u16 stage = u16(stage_data_index);
-    if (stage >= 22) return music_track_request(last_stage_tracks[random_u32() % last_stage_tracks.count]);
-    const s32 health = player_records[0] ? s32(player_records[0]->health) : 100;
-    music_track_request(health < 26   ? near_death
-                        : health < 51 ? hurt
-                        : stage < 3   ? first_stages
-                        : stage < 9   ? second_stages
-                        : stage < 17  ? third_stages
-                                      : fourth_stages);
+    u8 track = track_of(u16(stage_data_index));
+    if (is_of_stages(track) && player_records[0]) {
+        const s32 health = player_records[0]->health;
+        if (health < 51) track = health < 26 ? near_death : hurt;
+    }
+    music_track_request(track);
 }
 
 extern const std::span<const RoutineEntry> music_track_routines{

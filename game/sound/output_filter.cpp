@@ -5,7 +5,6 @@
 namespace game {
 
 void sound_output_filter(Ptr<s16> buffer, s32 samples) {
-    sound_frame_tick();
     if (!sound_any_playing()) return;
     const bool mono = output_mode == OutputMode::mono, filtered = filter_switch != 0;
     if (!mono && !filtered) return;

@@ -29,9 +29,9 @@ void draw(Ptr<TextRecord> record, s32 x, s32 y, const Image& font, const Glyph& 
 
 constexpr auto replace = [](u8, u8 texel) { return texel; };
 
-void draw_digit(Ptr<TextRecord> record, s32 x, s32 y, auto font, s32 width, u8 character) {
+void draw_digit(Ptr<TextRecord> record, s32 x, s32 y, auto font, s32 width, u8 character, auto mix) {
     if (!is_digit(char(character))) return;
-    draw(record, x, y, image_of(font), {(character - '0') * width, width, s32(font.height)}, replace);
+    draw(record, x, y, image_of(font), {(character - '0') * width, width, s32(font.height)}, mix);
 }
 
 /// The character's place in a list of signs, or -1.
@@ -81,17 +81,21 @@ s32 glyph_draw_name_char(Ptr<TextRecord> record, s32 x, s32 y, u8 code, u8 colou
 }
 
 void glyph_draw_digit6(Ptr<TextRecord> record, s32 x, s32 y, u8 character) {
-    draw_digit(record, x, y, tiny_digits_font, 6, character);
+    draw_digit(record, x, y, tiny_digits_font, 6, character, replace);
 }
 void glyph_draw_digit10(Ptr<TextRecord> record, s32 x, s32 y, u8 character) {
     if (character == ':') draw(record, x, y, image_of(tall_digits_font), {100, 10, 16}, replace);
-    else draw_digit(record, x, y, tall_digits_font, 10, character);
+    else draw_digit(record, x, y, tall_digits_font, 10, character, replace);
 }
 void glyph_draw_digit11(Ptr<TextRecord> record, s32 x, s32 y, u8 character) {
-    draw_digit(record, x, y, medium_digits_font, 11, character);
+    // Texts of wide characters have these digits too, but only half a byte for each texel.
+    if (record->sprite->texel_size == gfx::bits_8) draw_digit(record, x, y, medium_digits_font, 11, character, replace);
+    else
+        draw_digit(record, x, y, medium_digits_font, 11, character,
+                   [colour = record->colour.value()](u8, u8 texel) { return texel & 8 ? colour : u8(0); });
 }
 void glyph_draw_16(Ptr<TextRecord> record, s32 x, s32 y, u8 character) {
-    draw_digit(record, x, y, large_digits_font, 16, character);
+    draw_digit(record, x, y, large_digits_font, 16, character, replace);
 }
 
 s32 glyph_draw_prop(Ptr<TextRecord> record, s32 x, s32 y, u8 character, u8 next, s32 level) {

@@ -90,7 +90,7 @@ bool Application::choosesHDR() const {
 }
 
 bool Application::isSupported(Antialiasing mode) const {
-    const RenderSampleCounts counts = device->getSampleCountsSupported(RenderTarget::chooseColorFormat(choosesHDR())) &
+    const RenderSampleCounts counts = device->getSampleCountsSupported(colorTargetFormat(shaderLibrary->usesHDR)) &
                                       device->getSampleCountsSupported(RenderTarget::chooseDepthFormat());
     return hasAny(counts, RenderSampleCounts(msaaSampleCountForMode(mode)));
 }
@@ -137,10 +137,10 @@ SetupResult Application::setup() {
     if (const SetupResult result = createSwapChain(); result != SetupResult::Success) return result;
 
     const bool usesHDR = choosesHDR();
+    shaderLibrary = std::make_unique<ShaderLibrary>(usesHDR, userConfig.hardwareResolve != HardwareResolve::Disabled);
     if (!isSupported(userConfig.antialiasing)) userConfig.antialiasing = Antialiasing::None;
     const RenderMultisampling multisampling =
         makeMultisampling(userConfig.msaaSampleCount(), device->getCapabilities().sampleLocations);
-    shaderLibrary = std::make_unique<ShaderLibrary>(usesHDR, userConfig.hardwareResolve != HardwareResolve::Disabled);
     shaderLibrary->setupCommonShaders(*renderInterface, *device);
     shaderLibrary->setupMultisamplingShaders(*renderInterface, *device, multisampling);
     const uint32_t threads = std::max(std::thread::hardware_concurrency(), 1u);
@@ -154,6 +154,7 @@ SetupResult Application::setup() {
     sharedResources->renderTargetManager.setHighPrecisionColor(usesHDR);
     pushUserConfiguration(false);
     pushPresentSettings();
+    if (swapChain->resize()) sharedResources->setSwapChainSize(swapChain->getWidth(), swapChain->getHeight());
     workloadQueue = std::make_unique<WorkloadQueue>(WorkloadQueueBindings{.worker = workloadGraphicsWorker.get(),
                                                                           .shaders = shaderLibrary.get(),
                                                                           .rasterShaders = rasterShaderCache.get(),
@@ -290,6 +291,7 @@ void Application::waitForQueues() {
 RenderPicture Application::readPicture() { return static_cast<OffscreenSwapChain&>(*swapChain).readPresented(); }
 
 void Application::updateMultisampling() {
+    if (!isSupported(userConfig.antialiasing)) userConfig.antialiasing = Antialiasing::None;
     if (!device->getCapabilities().sampleLocations) return; // there is one sample whatever is set
     SharedResources& shared = *sharedResources;
     waitForQueues();
@@ -346,8 +348,8 @@ void Application::handleInput() {
         events.swap(input);
     }
     for (const SDL_Event& event : events) {
-        if (isDebugKey(event) && !event.key.repeat) handleDebugKey(event.key.keysym.scancode - SDL_SCANCODE_F1);
         if (debugUI) debugUI->processSdlEvent(event);
+        if (isDebugKey(event) && !event.key.repeat) handleDebugKey(event.key.keysym.scancode - SDL_SCANCODE_F1);
     }
 }
 

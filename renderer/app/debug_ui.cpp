@@ -49,6 +49,7 @@ void DebugUI::setIniPath(const std::filesystem::path& path) {
 
 void DebugUI::processSdlEvent(const SDL_Event& event) {
     if (!window) return;
+    if (event.type == SDL_KEYUP) return keyReleases.push_back(event);
     const std::lock_guard lock(imguiMutex);
     ImGui::SetCurrentContext(context);
     ImGui_ImplSDL2_ProcessEvent(&event);
@@ -59,6 +60,8 @@ void DebugUI::beginFrame() {
     ImGui::SetCurrentContext(context);
     if (window) ImGui_ImplSDL2_NewFrame();
     ImGui::NewFrame();
+    for (const SDL_Event& event : keyReleases) ImGui_ImplSDL2_ProcessEvent(&event);
+    keyReleases.clear();
 }
 
 DebugUI::InputClaim DebugUI::endFrame() {

@@ -4,12 +4,12 @@
 #include "renderer/app/imgui_renderer.hpp"
 #include "renderer/common/math.hpp"
 
+#include <SDL_events.h>
+
 #include <filesystem>
 #include <string>
 
 struct ImGuiContext;
-struct SDL_Window;
-union SDL_Event;
 
 namespace Ulvo {
 
@@ -47,6 +47,8 @@ private:
     ImGuiContext* context = nullptr;
     std::unique_ptr<ImguiRenderer> renderer;
     const ImDrawData* lastFrame = nullptr;
+    // Dear ImGui looks at the keys once a frame. They wait for that, or it would never see a key that is just tapped.
+    std::vector<SDL_Event> keyReleases;
 };
 
 } // namespace Ulvo

@@ -19,6 +19,7 @@ PresentQueue::PresentQueue(const PresentQueueBindings& b)
 PresentQueue::~PresentQueue() {
     stop();
     thread.join();
+    const RenderWorkerExecution afterTheLastPresent(bindings.worker); // which still waits for a semaphore
 }
 
 void PresentQueue::stop() {

@@ -17,7 +17,8 @@ ScreenMapping::Edges ScreenMapping::mapEdges(const FixedRect& rect, uint16_t lef
         const float mapped = ((float(edge) / 4 - anchor) * shape + anchor) * resolutionScale.x;
         if (origin == NoOrigin) return mapped;
         const float pixel = std::max(std::round(resolutionScale.y), 1.0f);
-        return std::floor(mapped / pixel) * pixel - float(misalignX);
+        constexpr float rounding = 1.0f / 64; // of what should be whole pixels
+        return std::floor(mapped / pixel + rounding) * pixel - float(misalignX);
     };
     return {map(rect.left, leftOrigin), map(rect.right, rightOrigin)};
 }

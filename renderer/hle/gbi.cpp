@@ -1,5 +1,6 @@
 #include "renderer/hle/gbi.hpp"
 
+#include "renderer/hle/display_list_interpreter.hpp"
 #include "renderer/hle/gbi_commands.hpp"
 #include "renderer/hle/state.hpp"
 
@@ -36,6 +37,13 @@ void setConvert(State& state, Cursor& c) {
                           int32_t(bits(c->w1, 9, 17)), int32_t(bits(c->w1, 0, 8))});
 }
 
+void fullSync(State& state, Cursor&) {
+    constexpr size_t cost = 40'000; // a list that ends a hundred frames isn't one of a game
+    state.core.interpreter->spend(cost);
+    state.submitFrame();
+    state.raiseDPInterrupt();
+}
+
 void rawTextureRectangle(State& state, Cursor& c) {
     Commands::drawTextureRectangle(state, c->w0, c->w1, c[1].w0, c[1].w1);
 }
@@ -47,10 +55,7 @@ void layOutRDPCommands(GBI& gbi, CommandPlacement placement) {
     CommandHandler* on = &gbi.handlers[isRaw ? 0 : 0xC0];
 
     on[0x24] = on[0x25] = isRaw ? rawTextureRectangle : Commands::textureRectangle;
-    on[0x29] = [](State& state, Cursor&) { // full sync
-        state.submitFrame();
-        state.raiseDPInterrupt();
-    };
+    on[0x29] = fullSync;
     on[0x2A] = [](State& state, Cursor& c) {
         state.rdp.setKeyGB(uint8_t(bits(c->w1, 24, 31)), uint8_t(bits(c->w1, 16, 23)), uint8_t(bits(c->w1, 8, 15)),
                            uint8_t(bits(c->w1, 0, 7)));

@@ -33,7 +33,7 @@ struct SamplerSet {
 
 struct ShaderLibrary {
     SamplerSet linear, nearest;
-    const bool usesHDR;         // colour targets have 16 bits a channel
+    const bool usesHDR;                // colour targets have 16 bits a channel
     std::atomic<bool> hardwareResolve; // `resolve` isn't used
 
     ShaderRecord bicubic, boxFilter, compose, visualization;

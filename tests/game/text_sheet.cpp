@@ -51,10 +51,17 @@ protected:
         sheet.pixels.insert(sheet.pixels.end(), shown.pixels.begin(), shown.pixels.end());
     }
 
-    Ptr<char> string(const char* text) { return GameMachine::text(text, next_string += 0x100); }
+    /// A row of two-byte characters.
+    static std::string wide(int first, int count) {
+        std::string text;
+        for (int code = first; code < first + count; ++code) text += {char(code >> 8), char(code)};
+        return text;
+    }
 
-    void write(s32 x, s32 y, s32 kind, const char* text, s32 style = 0, s32 number = 0) {
-        const s32 height = kind == TextRecord::large_digits ? 24 : 16, width = 300;
+    Ptr<char> string(std::string_view text) { return GameMachine::text(text, next_string += 0x100); }
+
+    void write(s32 x, s32 y, s32 kind, std::string_view text, s32 style = 0, s32 number = 0) {
+        const s32 height = kind == TextRecord::large_digits ? 24 : 16, width = 316;
         text_draw_immediate(main_gfx_pointer, x, y, width, height, next_image, style, kind, string(text),
                             PackedArguments<9>(number));
         next_image += width * height;
@@ -101,10 +108,18 @@ void ContactSheet::show_fonts() {
 
     // Two-byte characters, alone and among others.
     text_set_color(255, 255, 255, 255);
-    write(80, 86, TextRecord::wide, "\x82\x60\x82\x61\x82\x62 \x82\x81\x82\x82\x82\x83", TextRecord::outlined);
-    write(176, 86, TextRecord::proportional, "%w OF \x82\x57\x82\x58", 0, -7);
-    write(80, 99, TextRecord::small, "NO.\x82\x58");
+    write(80, 86, TextRecord::proportional, "%w OF \x82\x57\x82\x58", 0, -7);
+    write(160, 86, TextRecord::small, "NO.\x82\x58");
+    write(2, 112, TextRecord::wide, wide(0x824F, 10) + " " + wide(0x8143, 2) + wide(0x8146, 4) + wide(0x8193, 4));
+    write(2, 126, TextRecord::wide, wide(0x8260, 26));
+    write(2, 140, TextRecord::wide, wide(0x8281, 26));
+    write(2, 154, TextRecord::wide, wide(0x8260, 3) + " 123", TextRecord::outlined);
 
+    // Names of files on controller paks.
+    std::string kana;
+    for (int code = 0xA6; code <= 0xDF; ++code) kana += char(code);
+    write(4, 176, TextRecord::small, kana.substr(0, 29));
+    write(4, 186, TextRecord::small, kana.substr(29));
     end_picture();
 }
 

@@ -1,10 +1,13 @@
 /// From power-on to the main menu, as a player gets there, in the game's own time.
 #include "cartridge/image.hpp"
+#include "cartridge/microcodes.hpp"
 #include "game/boot/boot.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
 #include "game/sound/music_tracks.hpp"
+#include "game/stage/stages.hpp"
+#include "game/system/graphics_tasks.hpp"
 #include "libtrelix/cartridge.hpp"
 #include "product/scripted_presses.hpp"
 #include "tests/game/game_threads.hpp"
@@ -17,13 +20,6 @@ using State = FrontEndState;
 namespace {
 
 constexpr double steps_per_second = 60;
-
-struct Stop {
-    const char* name;
-    double seconds;
-    State state;
-    u8 track;
-};
 
 class FrontEndWalk : public testing::Test {
 protected:
@@ -55,7 +51,7 @@ protected:
     void play(const char* script, double seconds, std::function<void(double)> look) {
         presses = kestrun::parse_scripted_presses(script);
         on_step = std::move(look);
-        threads.start(10, [] { game_idle_thread(0); });
+        threads.start(10, game_boot_entry);
         for (u32 waited = 0; steps < u32(seconds * steps_per_second); ++waited) {
             ASSERT_LT(waited, 20000u) << "the game stands still";
             const u32 before = steps;
@@ -65,15 +61,30 @@ protected:
         }
     }
 
+    void start_screen() {
+        screen.start();
+        const auto bytes = [](u32 place) { return std::span(host(place), cartridge::microcode_size); };
+        for (const auto& [microcode, family] : {std::pair(triangle_microcode, Ulvo::GBIFamily::F3DEX2),
+                                                std::pair(line_microcode, Ulvo::GBIFamily::L3DEX2)}) {
+            const Microcode& place = graphics_microcodes[u32(microcode)];
+            screen.application.addMicrocode({"Sample", family, {}}, bytes(place.code), bytes(place.data));
+        }
+    }
+
     /// The frame that was built last, as the renderer shows it.
     Picture last_frame() {
-        const std::vector<vesperin::OSTask>& tasks = GameThreads::started;
+        constexpr u32 console_addresses = 0x03FFFFFF;
+        std::vector<vesperin::OSTask> tasks = GameThreads::started;
+        std::erase_if(tasks, [](const vesperin::OSTask& task) { return task.type != vesperin::OSTask::graphics; });
         u32 image = 0;
-        for (size_t i = tasks.size() - 2; i < tasks.size(); ++i) {
-            const Ptr<DisplayCommand> list(tasks[i].data);
-            for (u32 j = 0; j < tasks[i].data_size / sizeof(DisplayCommand); ++j)
-                if (list[s32(j)]->w0 == gfx::colour_image(screen_width, 0).w0) image = list[s32(j)]->w1;
-            screen.run(tasks[i].data);
+        for (const vesperin::OSTask& task : std::span(tasks).last(2)) {
+            const Ptr<DisplayCommand> list(task.data);
+            for (u32 i = 0; i < task.data_size / sizeof(DisplayCommand); ++i)
+                if (const DisplayCommand command = list[s32(i)]; command.w0 == gfx::colour_image(screen_width, 0).w0)
+                    image = command.w1;
+            screen.application.loadMicrocode(task.microcode & console_addresses,
+                                             task.microcode_data & console_addresses);
+            screen.application.processDisplayLists(guest::memory, task.data & console_addresses, 0, true);
         }
         return screen.show(image);
     }
@@ -88,14 +99,48 @@ private:
 };
 
 TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
-    screen.start();
-    State last = State::power_on;
-    play("start@7.5,down@8.5", 9, [&](double seconds) {
-        if (front_end->state != last) {
-            printf("%.2f state %d track %d fade %d\n", seconds, int(front_end->state.value()), current_track.value(), *Ptr<u8>(0x8010AF14));
-            last = front_end->state;
-        }
+    static constexpr struct {
+        const char* picture;
+        double seconds;
+        u8 track;
+    } stops[]{
+        {"first_logo", 1.5, no_track}, {"between_logos", 3.05, no_track},  {"second_logo", 4.5, no_track},
+        {"title", 7.3, title_track},   {"main_menu", 8, no_track},         {"menu_turning", 8.57, no_track},
+        {"next_entry", 8.9, no_track}, {"two_entries_back", 10, no_track},
+    };
+    start_screen();
+    const auto* stop = stops;
+    play("start@7.5,dd@8.5,du@9,du@9.5", 10.1, [&](double seconds) {
+        if (seconds > 0 && seconds < 0.1) last_frame(); // these clear the border too, and nobody does so again
+        if (stop == std::end(stops) || seconds < stop->seconds) return;
+        SCOPED_TRACE(stop->picture);
+        EXPECT_EQ(current_track, stop->track);
+        expect_reference_picture(last_frame(), std::string(stop->picture) + ".png", "product");
+        ++stop;
     });
+    EXPECT_EQ(stop, std::end(stops));
+}
+
+TEST_F(FrontEndWalk, PassesTheStatesThatTheGameWants) {
+    const struct {
+        const char* presses;
+        double seconds;
+        const char* states; // and the maps of the stages between them
+    } cases[]{
+        // Logos, then the title with its first scene and two demonstrations, then with its second scene, and so on.
+        {"", 45,
+         "6 4 5 7 map63 10 6 map2 10 6 map8 10 6 8 map80 10 6 map2 10 6 map8 10"},
+    };
+    for (const auto& c : cases) {
+        std::string states, last;
+        play(c.presses, c.seconds, [&](double) {
+            const std::string now = game_mode_bits.has(mode_play) ? "map" + std::to_string(current_map)
+                                                                  : std::to_string(int(front_end->state.value()));
+            if (now != last) states += (states.empty() ? "" : " ") + now;
+            last = now;
+        });
+        EXPECT_EQ(states, c.states);
+    }
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "product/game_hooks.hpp"
 #include "product/input.hpp"
 #include "tests/support/game_machine.hpp"
+#include "tests/support/offscreen_screen.hpp"
 
 #include <gtest/gtest.h>
 
@@ -144,4 +145,55 @@ TEST_P(RightStickLook, TurnsTheCamera) {
     }
     camera->view = 4;
     EXPECT_FALSE(hooks.apply_right_stick_look(camera, true, 0.02f)) << "no such pad";
+}
+
+/// What the player sees of it.
+TEST_F(HudPlacement, ShowsElementsAtTheEdges) {
+    using namespace gfx;
+    constexpr u32 picture = 0x00500000, height = 480;
+    constexpr u16 blue = 0x003F, red = 0xF801, green = 0x07C1, white = 0xFFFF;
+    const auto square = [](u32 x, u16 colour) {
+        append(main_gfx_pointer,
+               {pipe_sync(), fill_colour(u32(colour) << 16 | colour), fill_rectangle(x, 20, x + 19, 39)});
+    };
+    struct {
+        bool wide;
+        u32 width;
+        std::array<u32, 3> squares; // their middles, from the left
+    } cases[]{{false, 640, {36, 320, 604}}, {true, 852, {36 + 10, 426, 852 - 36 - 10}}};
+    for (const auto& [wide, width, squares] : cases) {
+        set_display_settings({.widescreen = wide});
+        append(main_gfx_pointer,
+               {segment(0, 0), colour_image(320, picture), scissor(0, 0, 1280, 960), cycle_type(fill_cycle),
+                fill_colour(u32(blue) << 16 | blue), fill_rectangle(0, 0, 319, 239)});
+        hooks.hud_begin_draw();
+        hooks.hud_set_element(1);
+        square(8, red);
+        hooks.hud_set_element(0);
+        square(292, green);
+        hooks.hud_set_element(5);
+        square(150, white);
+        hooks.hud_end_draw();
+        append(main_gfx_pointer, {full_sync(), gfx::end()});
+        main_gfx_pointer = list;
+
+        OffscreenScreen screen(guest::memory, width, height);
+        screen.application.userConfig.resolution = Ulvo::ResolutionMode::WindowIntegerScale;
+        screen.application.userConfig.aspectRatio = screen.application.userConfig.extAspectRatio =
+            wide ? Ulvo::AspectRatioMode::Expand : Ulvo::AspectRatioMode::Original;
+        screen.start();
+        screen.run(list.address);
+        const Picture shown = screen.show(picture);
+        using Colour = std::array<u8, 3>;
+        EXPECT_EQ(shown.at(squares[0], 60), (Colour{255, 0, 0})) << wide;
+        EXPECT_EQ(shown.at(squares[1], 60), (Colour{255, 255, 255})) << wide;
+        EXPECT_EQ(shown.at(squares[2], 60), (Colour{0, 255, 0})) << wide;
+        for (const u32 x : {2u, width / 4, width - 3})
+            EXPECT_EQ(shown.at(x, 60), (Colour{0, 0, 255})) << wide << ' ' << x;
+        for (const u32 x : squares) { // as wide as high
+            u32 columns = 0;
+            for (u32 i = x - 30; i < x + 30; ++i) columns += shown.at(i, 60) != Colour{0, 0, 255};
+            EXPECT_NEAR(columns, 40, 1) << wide << ' ' << x;
+        }
+    }
 }

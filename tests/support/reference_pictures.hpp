@@ -1,4 +1,4 @@
-/// Compares what the renderer drew with the pictures of tests/game/pictures.
+/// Compares what the renderer drew with the pictures of tests/<folder>/pictures.
 #pragma once
 
 #include "tests/support/offscreen_screen.hpp"
@@ -6,12 +6,13 @@
 #include <fstream>
 
 /// After a change that is meant: KESTRUN_ACCEPT=1 ./test -R ContactSheet, and look at the new picture.
-inline void expect_reference_picture(const Picture& picture, const std::string& name) {
+inline void expect_reference_picture(const Picture& picture, const std::string& name,
+                                     const std::string& folder = "game") {
     constexpr int tolerance = 12;          // of a colour's 255 steps: drivers round differently
     constexpr double most_others = 0.0005; // share of the pixels that may differ more, along edges
 
     const std::string size = std::to_string(picture.width) + 'x' + std::to_string(picture.height);
-    const std::string reference = KESTRUN_SOURCE_FOLDER "/tests/game/pictures/" + name;
+    const std::string reference = KESTRUN_SOURCE_FOLDER "/tests/" + folder + "/pictures/" + name;
     const auto convert = [&](const std::string& from, const std::string& to) {
         return std::system(("convert -size " + size + " -depth 8 " + from + ' ' + to).c_str()) == 0;
     };

@@ -69,15 +69,18 @@ s32 fx_set_section_param(Ptr<FxFilter> effect, s32 number, Ptr<s32> value) {
 
 // --- creation --------------------------------------------------------------------------------------------------------
 
-Ptr<FxFilter> synth_alloc_fx(s32 bus, Ptr<SynthConfig> config, Ptr<AudioHeap> heap) {
-    const EffectBus& place = synthesizer->effect_bus[bus];
-    fx_new_presets(place.effects, config, heap);
-    return place.effects[0];
+static Ptr<Ptr<FxFilter>> effect_slot(s32 number) {
+    const Ptr<Ptr<FxFilter>> slots = synthesizer->effect_bus->effects;
+    return slots + number;
 }
-Ptr<FxFilter> synth_alloc_fx_plain(s32 bus, Ptr<SynthConfig> config, Ptr<AudioHeap> heap) {
-    const EffectBus& place = synthesizer->effect_bus[bus];
-    fx_new_builtin(place.effects, config, heap);
-    return place.effects[0];
+
+Ptr<FxFilter> synth_alloc_fx(s32 slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap) {
+    fx_new_presets(effect_slot(slot), config, heap);
+    return *effect_slot(slot);
+}
+Ptr<FxFilter> synth_alloc_fx_plain(s32 slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap) {
+    fx_new_builtin(effect_slot(slot), config, heap);
+    return *effect_slot(slot);
 }
 
 static Ptr<FxFilter> create_effect(Ptr<Ptr<FxFilter>> slot, Ptr<AudioHeap> heap) {

@@ -68,9 +68,9 @@ GUEST_ROUTINE(0x800EAAC0, fx_set_section_param);
 
 // --- creation --------------------------------------------------------------------------------------------------------
 
-Ptr<FxFilter> synth_alloc_fx(s32 bus, Ptr<SynthConfig> config, Ptr<AudioHeap> heap);
+Ptr<FxFilter> synth_alloc_fx(s32 slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap);
 GUEST_ROUTINE(0x800E7E68, synth_alloc_fx);
-Ptr<FxFilter> synth_alloc_fx_plain(s32 bus, Ptr<SynthConfig> config, Ptr<AudioHeap> heap);
+Ptr<FxFilter> synth_alloc_fx_plain(s32 slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap);
 GUEST_ROUTINE(0x800EBD90, synth_alloc_fx_plain);
 void fx_new_presets(Ptr<Ptr<FxFilter>> slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap);
 GUEST_ROUTINE(0x800E7EB8, fx_new_presets);

@@ -3,6 +3,7 @@
 #include "tests/support/screen.hpp"
 
 #include <SDL.h>
+#include <imgui.h>
 
 #include <fstream>
 
@@ -148,6 +149,47 @@ TEST_F(SharperPictures, GiveWayToConsoleMemoryWithF3) {
     }
 }
 
+/// The owner's menus, with a font and windows of their own.
+TEST_F(DebugKeys, LeaveTheOwnersMenusOnTheScreen) {
+    ImGuiContext* context = nullptr;
+    std::unique_ptr<ImguiRenderer> renderer;
+    setRenderHooks({.init =
+                        [&](RenderInterface& renderInterface, RenderDevice& device) {
+                            const std::lock_guard lock(imguiMutex);
+                            ImGui::SetCurrentContext(context = ImGui::CreateContext());
+                            ImGui::GetIO().IniFilename = nullptr;
+                            renderer = std::make_unique<ImguiRenderer>(renderInterface, device, *ImGui::GetIO().Fonts);
+                        },
+                    .draw =
+                        [&](RenderCommandList& commands, RenderFramebuffer& picture) {
+                            const std::lock_guard lock(imguiMutex);
+                            ImGui::SetCurrentContext(context);
+                            ImGui::GetIO().DisplaySize = {float(picture.getWidth()), float(picture.getHeight())};
+                            ImGui::NewFrame();
+                            ImGui::GetBackgroundDrawList()->AddRectFilled({700, 10}, {720, 30}, IM_COL32_WHITE);
+                            ImGui::Render();
+                            renderer->record(commands, picture, *ImGui::GetDrawData());
+                        },
+                    .deinit =
+                        [&] {
+                            const std::lock_guard lock(imguiMutex);
+                            renderer.reset();
+                            ImGui::DestroyContext(context);
+                        }});
+    screen.application.userConfig.developerMode = true;
+    screen.start();
+    paint(memory, red, blue);
+    for (int i = 0; i < 4; ++i) {
+        const Picture picture = show();
+        EXPECT_EQ(picture.at(710, 20), (std::array<uint8_t, 3>{255, 255, 255}));
+        EXPECT_EQ(picture.at(690, 20), (std::array<uint8_t, 3>{0, 0, 255}));
+        press(SDL_SCANCODE_F1);
+    }
+    screen.application.end();
+    EXPECT_FALSE(renderer);
+    setRenderHooks({});
+}
+
 /// A window on a screen of its own, and the console's picture in it: green on the left, blue on the right.
 class RendererWindow : public testing::Test {
 protected:
@@ -165,7 +207,8 @@ protected:
                                 SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE);
     }
     void start(SDL_Window* window, bool developerMode = false) {
-        renderer = std::make_unique<OffscreenScreen>(memory, ApplicationOptions{.userDataPath = "data"}, window);
+        renderer = std::make_unique<OffscreenScreen>(
+            memory, ApplicationOptions{.userDataPath = "data", .useConfigurationFile = true}, window);
         renderer->application.userConfig.developerMode = developerMode;
         renderer->start();
         const std::string title = window ? "console" : "Ulvo";
@@ -174,7 +217,7 @@ protected:
     }
 
     /// The game goes on for a while, and its player does something.
-    void play(int updates = 5) {
+    virtual void play(int updates = 5) {
         for (int i = 0; i < updates; ++i) {
             SDL_PumpEvents();
             memory.write16(image, uint16_t(++corner));
@@ -227,23 +270,67 @@ TEST_F(RendererWindow, IsOpenedWhenTheOwnerHasNone) {
     expectPicture("1280x720 srgb(0,255,0) srgb(0,0,255)");
 }
 
-TEST_F(RendererWindow, DebugUILook) {
-    SDL_Window* const window = openWindow();
-    SDL_SetWindowSize(window, 960, 720);
-    start(window, true);
-    play();
-    act("xdotool windowfocus --sync $WINDOW mousemove --window $WINDOW 10 700 key F1");
-    play(20);
-    act("import -silent -window $WINDOW /tmp/ui-a.png");
-    act("xdotool mousemove --window $WINDOW 270 95 sleep 0.1"); play(10);
-    for (int i=0;i<10;++i) {
-    act("xdotool click 1"); play(20);
-    act("import -silent -window $WINDOW /tmp/ui-b.png");
-    act("xdotool mousemove --window $WINDOW 200 95 sleep 0.1"); play(10);
-    act("import -silent -window $WINDOW -crop 200x4+68+150 /tmp/ui-x"+std::to_string(i)+".png");
-    act("xdotool click 1"); play(20);
-    act("import -silent -window $WINDOW /tmp/ui-c.png");
-    act("import -silent -window $WINDOW -crop 200x4+68+150 /tmp/ui-y"+std::to_string(i)+".png");
-    act("xdotool mousemove --window $WINDOW 270 95 sleep 0.1"); play(10);
+/// A developer at work: the game draws all the time, and a mouse clicks on what stands where it always does.
+class DebuggedWindow : public RendererWindow {
+protected:
+    void SetUp() override {
+        RendererWindow::SetUp();
+        SDL_Window* const window = openWindow();
+        SDL_SetWindowSize(window, 960, 720);
+        start(window, true);
+        play();
+        press("F1");
     }
+    void play(int updates = 5) override {
+        for (int i = 0; i < updates; ++i) {
+            const Commands drawn = lists::head + fill(background) + Commands{{0xED000000, 0x00020020}} +
+                                   fill(++corner << 16 | 1) + lists::fullSync + lists::end;
+            std::memcpy(memory + list, drawn.data(), drawn.size() * sizeof drawn[0]);
+            renderer->interrupts = 0;
+            renderer->run(list);
+            SDL_PumpEvents();
+            renderer->update(image);
+        }
+    }
+    void press(const std::string& key) { act("xdotool windowactivate --sync $WINDOW key " + key); }
+    void click(int x, int y) {
+        // Only motion tells SDL at once where the mouse is.
+        act("xdotool mousemove --window $WINDOW " + std::to_string(x - 1) + ' ' + std::to_string(y) +
+            " mousemove_relative 1 0");
+        act("xdotool click 1");
+    }
+
+    uint32_t background = 0x07C107C1;
+};
+
+TEST_F(DebuggedWindow, ChangesAndStoresSettings) {
+    const auto stored = [] {
+        std::ifstream file("data/ulvo.json");
+        UserConfiguration configuration;
+        EXPECT_TRUE(readUserConfiguration(configuration, file));
+        return configuration;
+    };
+    EXPECT_TRUE(stored().threePointFiltering);
+    click(78, 415);
+    EXPECT_FALSE(renderer->application.userConfig.threePointFiltering);
+    EXPECT_FALSE(stored().threePointFiltering);
+    press("F1");
+    EXPECT_TRUE(std::filesystem::exists("data/ulvo-imgui.ini"));
+}
+
+TEST_F(DebuggedWindow, HoldsThePictureWhileTheGameGoesOn) {
+    constexpr uint32_t graphicsInterrupts = 0x21;
+    const std::string green = "960x720 srgb(0,255,0) srgb(0,255,0)", blue = "960x720 srgb(0,0,255) srgb(0,0,255)";
+    click(200, 97);
+    click(100, 120);
+    press("F1");
+    background = 0x003F003F;
+    expectPicture(green);
+    EXPECT_EQ(renderer->interrupts, graphicsInterrupts);
+    press("F1");
+    click(200, 97);
+    press("F4");
+    press("F1");
+    expectPicture(blue);
+    EXPECT_EQ(renderer->interrupts, graphicsInterrupts);
 }

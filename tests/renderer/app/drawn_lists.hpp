@@ -32,7 +32,7 @@ inline Commands fill(uint32_t color) { return fillMode + Commands{{0xF7000000, c
 
 class DrawnLists : public testing::Test {
 protected:
-    DrawnLists() {
+    explicit DrawnLists(uint2 window = {320, 240}) : screen(memory, window.x, window.y) {
         float4x4 projection = uniformScaleMatrix(1.0f / 128);
         projection[3].w = 1;
         memory.writeMatrix(projectionMatrix, projection);
@@ -63,5 +63,5 @@ protected:
     uint16_t pixel(uint32_t x, uint32_t y) const { return screen.pixel(image, x, y); }
 
     FakeMemory memory;
-    OffscreenScreen screen{memory};
+    OffscreenScreen screen;
 };

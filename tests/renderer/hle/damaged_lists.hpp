@@ -21,7 +21,7 @@
 
 class DamagedLists {
 public:
-    static constexpr size_t maxSize = 0x10000, maxCommands = 10'000;
+    static constexpr size_t maxSize = 0x10000, maxCommands = 60'000;
 
     DamagedLists() {
         const int file = memfd_create("console memory", 0);

@@ -401,6 +401,14 @@ TEST_F(Raster, PlacesTiles) {
          1,
          [](Tile& tile) { tile.gpu.maskX = ~1u, tile.gpu.shiftX = 1; },
          {3, 3, 5, 5}},
+        {"the second of two texels in a copy with twice as many", // odd places, however large the copy
+         1,
+         2,
+         [](Tile& tile) {
+             tile.rdp.uls = 4, tile.rdp.lrs = 8 * 4;
+             tile.gpu.tcScaleX = 2, tile.gpu.maskX = ~1u, tile.gpu.shiftX = 1;
+         },
+         {1, 5, 9, 13}},
     };
     std::vector<Draw> draws;
     for (const Case& each : cases) {

@@ -1,0 +1,168 @@
+/// What the player sees of the console's picture, whatever the settings.
+#include "renderer/common/timing.hpp"
+#include "tests/renderer/app/drawn_lists.hpp"
+
+#include <latch>
+
+namespace {
+
+using Color = std::array<uint8_t, 3>;
+constexpr Color black{0, 0, 0};
+constexpr uint32_t barCount = 8, barWidth = 40;
+
+Color barColor(uint32_t bar) {
+    return {uint8_t(bar & 4 ? 255 : 0), uint8_t(bar & 2 ? 255 : 0), uint8_t(bar & 1 ? 255 : 0)};
+}
+
+void expectColor(const Picture& picture, uint32_t x, uint32_t y, Color expected, const std::string& what) {
+    const Color seen = picture.at(x, y);
+    for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(seen[i], expected[i], 1) << what << ", " << x << ", " << y;
+}
+
+} // namespace
+
+TEST(ConsoleMemory, IsShownWhereNothingWasDrawn) {
+    const struct {
+        const char* what;
+        uint32_t bits;
+        uint2 window;
+        ViewCrop crop;
+        int32_t left, top, scale; // of the picture in the window
+        RenderRect seen;
+    } cases[] = {
+        {"as large as the window allows", 16, {1280, 720}, {}, 160, 0, 3, {160, 0, 1120, 720}},
+        {"with 32 bits", 32, {1280, 720}, {}, 160, 0, 3, {160, 0, 1120, 720}},
+        {"cropped", 16, {1280, 720}, {.left = 160, .right = 160}, 160, 0, 3, {400, 0, 880, 720}},
+        {"in whole steps", 16, {1000, 700}, {.integerScale = true}, 180, 110, 2, {180, 110, 820, 590}},
+    };
+    for (const auto& c : cases) {
+        FakeMemory memory;
+        for (uint32_t i = 0; i < 320 * 240; ++i) {
+            const auto [red, green, blue] = barColor(i % 320 / barWidth);
+            if (c.bits == 16)
+                memory.write16(image + 2 * i, uint16_t(red / 8 << 11 | green / 8 << 6 | blue / 8 << 1 | 1));
+            else memory.write32(image + 4 * i, uint32_t(red) << 24 | uint32_t(green) << 16 | uint32_t(blue) << 8 | 255);
+        }
+        OffscreenScreen screen(memory, c.window.x, c.window.y);
+        screen.application.userConfig.crop = c.crop;
+        screen.start();
+        const Picture picture = screen.show(image, c.bits);
+        for (uint32_t bar = 0; bar < barCount; ++bar)
+            for (const int32_t row : {1, 238}) {
+                const int32_t x = c.left + int32_t(bar * barWidth + barWidth / 2) * c.scale, y = c.top + row * c.scale;
+                expectColor(picture, uint32_t(x), uint32_t(y),
+                            x >= c.seen.left && x < c.seen.right ? barColor(bar) : black, c.what);
+            }
+        const uint32_t middle = c.window.y / 2, last = uint32_t(c.seen.right) - 1;
+        expectColor(picture, last, middle, barColor((last - uint32_t(c.left)) / uint32_t(c.scale) / barWidth), c.what);
+        expectColor(picture, last + 1, middle, black, c.what);
+        expectColor(picture, uint32_t(c.seen.left) - 1, middle, black, c.what);
+        if (c.seen.top) expectColor(picture, 500, uint32_t(c.seen.top) - 1, black, c.what);
+
+        screen.vi.status = 0;
+        screen.application.updateScreen();
+        screen.application.waitForQueues();
+        const RenderPicture blank = screen.application.readPicture();
+        EXPECT_EQ(std::ranges::count(blank.pixels, 0), ptrdiff_t(blank.pixels.size() / 4 * 3)) << "a blank screen";
+    }
+}
+
+class WideWindow : public DrawnLists {
+protected:
+    WideWindow() : DrawnLists({1280, 720}) {}
+};
+
+/// One scene by other settings, while the game runs: green with a red triangle in the middle and a blue square.
+TEST_F(WideWindow, ShowsOtherSettingsAtOnce) {
+    const Commands scene = lists::head + fill(0x07C107C1) + begin + flatView + shadeOnly + loadVertices + triangle +
+                           primitiveOnly + Commands{{0xFA000000, 0x0000FFFF}} + square + end;
+    UserConfiguration& user = screen.application.userConfig;
+    const UserConfiguration original = user;
+    Picture first, last;
+    uint16_t corner = 0;
+    using Change = void (*)(UserConfiguration&);
+    const std::tuple<const char*, bool, Change> settings[] = {
+        {"the console's own", false, [](UserConfiguration&) {}},
+        {"twice the resolution", false, [](UserConfiguration& u) { u.resolution = ResolutionMode::Manual; }},
+        {"the window's resolution", false,
+         [](UserConfiguration& u) { u.resolution = ResolutionMode::WindowIntegerScale; }},
+        {"downsampled", false,
+         [](UserConfiguration& u) {
+             u.resolution = ResolutionMode::Manual;
+             u.downsampleMultiplier = 2;
+         }},
+        {"wide", true,
+         [](UserConfiguration& u) {
+             u.resolution = ResolutionMode::WindowIntegerScale;
+             u.aspectRatio = AspectRatioMode::Expand;
+         }},
+        {"antialiased", false, [](UserConfiguration& u) { u.antialiasing = Antialiasing::MSAA4X; }},
+        {"the console's own again", false, [](UserConfiguration&) {}},
+    };
+    for (const auto& [what, isWide, change] : settings) {
+        user = original;
+        change(user);
+        screen.application.pushUserConfiguration(true);
+        screen.application.updateMultisampling();
+        draw(scene);
+        memory.write16(image, ++corner); // or nothing would have to be shown
+        const Picture picture = screen.show(image);
+        expectColor(picture, 640 - 20 * 3, 360 - 20 * 3, {255, 0, 0}, what);
+        expectColor(picture, 640 - 36 * 3, 360, {0, 255, 0}, what);
+        expectColor(picture, 640 - 145 * 3, 15 * 3, {0, 0, 255}, what);
+        expectColor(picture, 640 - 145 * 3, 24 * 3, {0, 255, 0}, what);
+        for (const uint32_t x : {3, 1276}) expectColor(picture, x, 360, isWide ? Color{0, 255, 0} : black, what);
+        if (first.pixels.empty()) first = picture;
+        last = picture;
+    }
+    constexpr ptrdiff_t firstRows = 10 * 1280 * 4; // where the corner is
+    EXPECT_TRUE(std::equal(first.pixels.begin() + firstRows, first.pixels.end(), last.pixels.begin() + firstRows));
+}
+
+/// The game's processor paints a line, and the screen changes again before that could be shown.
+TEST_F(WideWindow, KeepsWhatWasPaintedTooLateToBeShown) {
+    std::latch isDrawing{1}, mayGoOn{1};
+    std::atomic<bool> waits = false;
+    setRenderHooks({.draw = [&](auto&, auto&) {
+        if (!waits.exchange(false)) return;
+        isDrawing.count_down();
+        mayGoOn.wait();
+    }});
+    draw(lists::head + fill(0xF801F801) + end);
+    screen.show(image);
+
+    const auto updateScreen = [this] {
+        ++screen.vi.burst;
+        screen.application.updateScreen();
+    };
+    waits = true;
+    updateScreen();
+    isDrawing.wait();
+    for (uint32_t x = 0; x < 320; ++x) memory.write16(image + (50 * 320 + x) * 2, 0xFFFF);
+    for (int i = 0; i < 2; ++i) updateScreen();
+    mayGoOn.count_down();
+    const Picture picture = screen.show(image);
+    expectColor(picture, 640, 50 * 3 + 1, {255, 255, 255}, "the line");
+    expectColor(picture, 640, 60 * 3 + 1, {255, 0, 0}, "below");
+    screen.application.end();
+    setRenderHooks({});
+}
+
+TEST(Renderer, EndsAtAnyMoment) {
+    FakeMemory memory;
+    const Commands scene = lists::head + fill(0x07C107C1) + end;
+    std::memcpy(memory + list, scene.data(), scene.size() * sizeof scene[0]);
+    const uint32_t rounds = std::getenv("KESTRUN_LONG_TESTS") ? 50 : 4;
+    for (uint32_t round = 0; round < rounds; ++round) {
+        OffscreenScreen screen(memory);
+        screen.start();
+        for (uint32_t frame = 0; frame < round; ++frame) {
+            screen.run(list);
+            ++screen.vi.burst;
+            screen.application.updateScreen();
+        }
+        const Timestamp start = now();
+        screen.application.end();
+        EXPECT_LT(elapsedSeconds(start), 2) << round;
+    }
+}

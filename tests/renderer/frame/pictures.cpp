@@ -1,0 +1,70 @@
+#include "tests/renderer/frame/queues.hpp"
+#include "tests/support/gpu.hpp"
+
+using namespace Ulvo;
+
+namespace {
+
+constexpr uint32_t image = 0x100000, red = 0xF801F801, green = 0x07C107C1, blue = 0x003F003F;
+
+class QueuedPictures : public GpuTest {
+protected:
+    void SetUp() override {
+        GpuTest::SetUp();
+        window.emplace(device.get(), 320, 240, 2, RenderFormat::B8G8R8A8_UNORM);
+    }
+
+    /// 0xRRGGBB, half way down.
+    uint32_t shownColor(uint32_t x) {
+        const RenderPicture picture = window->readPresented();
+        if (picture.pixels.empty()) return 0;
+        const uint8_t* const pixel = &picture.pixels[(120 * 320 + x) * 4];
+        return uint32_t(pixel[2]) << 16 | uint32_t(pixel[1]) << 8 | pixel[0];
+    }
+
+    std::optional<OffscreenSwapChain> window;
+};
+
+} // namespace
+
+TEST_F(QueuedPictures, EndWhereTheDebuggerStops) {
+    Queues queues(*interface, *device, *window);
+    const struct {
+        DebugStop stop;
+        uint32_t left, middle, right;
+    } cases[] = {{{}, 0x00FF00, 0x0000FF, 0xFF0000},
+                 {{.drawCallIndex = 1}, 0x00FF00, 0xFF0000, 0xFF0000},
+                 {{.pairIndex = 0, .drawCallIndex = 0}, 0xFF0000, 0xFF0000, 0xFF0000}};
+    for (const auto& [stop, left, middle, right] : cases) {
+        queues.draw(image, {{red}, {green, {0, 0, 400, 960}}, {blue, {400, 0, 800, 960}}}, 0, stop);
+        queues.show(image);
+        queues.wait();
+        EXPECT_EQ(shownColor(50), left);
+        EXPECT_EQ(shownColor(150), middle);
+        EXPECT_EQ(shownColor(250), right);
+    }
+}
+
+/// Each frame covers half of the last one, also when it is drawn three times.
+TEST_F(QueuedPictures, AreAntialiasedInBetweenToo) {
+    for (const bool hardwareResolve : {false, true}) {
+        Queues queues(*interface, *device, *window, {.sampleCount = 4}, hardwareResolve);
+        queues.shared.userConfig.refreshRate = RefreshRateMode::Manual;
+        queues.shared.userConfig.refreshRateTarget = 6;
+        std::vector<uint32_t> left, right;
+        queues.pictureDrawn = [&] {
+            left.push_back(shownColor(50));
+            right.push_back(shownColor(250));
+        };
+        for (const uint32_t color : {red, red, green, blue}) {
+            queues.draw(image, {{color, {0, 0, color == red ? 1280 : 640, 960}}}, 2);
+            queues.show(image);
+            queues.wait();
+        }
+        left.push_back(shownColor(50));
+        right.push_back(shownColor(250));
+        EXPECT_EQ(std::vector(left.end() - 6, left.end()),
+                  (std::vector{0x00FF00u, 0x00FF00u, 0x00FF00u, 0x0000FFu, 0x0000FFu, 0x0000FFu}));
+        EXPECT_EQ(std::vector(right.end() - 6, right.end()), std::vector(6, 0xFF0000u));
+    }
+}
