@@ -1,4 +1,5 @@
 /// How evenly frames come to the screen when the game makes 20 a second and the display shows 60.
+#include "renderer/gpu/offscreen_swap_chain.hpp"
 #include "renderer/gpu/vulkan/vulkan_interface.hpp"
 #include "tests/renderer/frame/queues.hpp"
 

@@ -106,6 +106,7 @@ static double measureRenderer(SDL_Window* window) {
     return measure([&] {
         ++screen.vi.burst; // or nothing would have to be shown
         screen.application.updateScreen();
+        screen.application.waitForQueues(); // what comes too late isn't shown at all
     });
 }
 

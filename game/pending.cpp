@@ -39,6 +39,17 @@ bool sequence_state_reset() { return true; }
 
 void stage_load() {}
 
+static void say(std::string_view text) {
+    constexpr Global<0x80178FC0, TextRecord> record;
+    constexpr Ptr<u8> image(0x80207800);
+    constexpr Ptr<char> string(0x8020A000);
+    constexpr s32 letter = 8;
+    const s32 width = letter * s32(text.size());
+    write_text(string, text, 64);
+    text_record_create(record, image, (s32(screen_width) - width) / 2, 116, width, letter, TextRecord::small);
+    text_record_put_string(record, TextRecord::cleared, 0, 0, string);
+}
+
 /// An empty stage. Scenes that only show something are over at once; the player leaves with START.
 void stage_setup() {
     hooks.levels_on_spawn();
@@ -54,7 +65,9 @@ void stage_setup() {
 
     const bool is_title_scene = current_map == title_scene_map(front_end->title_scene);
     stage_run_flags = demo_counter != 0 || is_title_scene ? stage_is_left : stage_runs;
-    if (stage_run_flags == stage_runs) screen_fade_start(fade_to_picture);
+    if (stage_run_flags != stage_runs) return;
+    say("NO STAGE HERE YET: PRESS START");
+    screen_fade_start(fade_to_picture);
 }
 
 void versus_match_setup() {}

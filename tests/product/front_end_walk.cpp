@@ -61,6 +61,18 @@ protected:
         }
     }
 
+    /// The numbers of the front end's states, and the maps of the stages in between.
+    std::string states(const char* script, double seconds) {
+        std::string all, last;
+        play(script, seconds, [&](double) {
+            const std::string now = game_mode_bits.has(mode_play) ? "map" + std::to_string(current_map)
+                                                                  : std::to_string(int(front_end->state.value()));
+            if (now != last) all += (all.empty() ? "" : " ") + now;
+            last = now;
+        });
+        return all;
+    }
+
     void start_screen() {
         screen.start();
         const auto bytes = [](u32 place) { return std::span(host(place), cartridge::microcode_size); };
@@ -121,26 +133,11 @@ TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
     EXPECT_EQ(stop, std::end(stops));
 }
 
-TEST_F(FrontEndWalk, PassesTheStatesThatTheGameWants) {
-    const struct {
-        const char* presses;
-        double seconds;
-        const char* states; // and the maps of the stages between them
-    } cases[]{
-        // Logos, then the title with its first scene and two demonstrations, then with its second scene, and so on.
-        {"", 45,
-         "6 4 5 7 map63 10 6 map2 10 6 map8 10 6 8 map80 10 6 map2 10 6 map8 10"},
-    };
-    for (const auto& c : cases) {
-        std::string states, last;
-        play(c.presses, c.seconds, [&](double) {
-            const std::string now = game_mode_bits.has(mode_play) ? "map" + std::to_string(current_map)
-                                                                  : std::to_string(int(front_end->state.value()));
-            if (now != last) states += (states.empty() ? "" : " ") + now;
-            last = now;
-        });
-        EXPECT_EQ(states, c.states);
-    }
+// Logos, then the title with its first scene and two demonstrations, then with its second scene, and so on.
+TEST_F(FrontEndWalk, GoesRoundWhileNobodyPlays) {
+    EXPECT_EQ(states("", 41), "6 4 5 7 map63 10 6 map2 10 6 map8 10 6 8 map80 10 6 map2 10 6 map8 10 6 4");
 }
+
+TEST_F(FrontEndWalk, BeginsAGameAndComesBack) { EXPECT_EQ(states("start@1,start@2,a@3,start@5", 7), "6 4 9 10 11 12 13 map0 10"); }
 
 } // namespace
