@@ -45,7 +45,7 @@ build() {
 with_screen() {
     local number
     coproc SCREEN {
-        exec setsid setpriv --pdeathsig TERM Xvfb -displayfd 1 -screen 0 1280x960x24 -nolisten tcp 2>/dev/null
+        exec setsid setpriv --pdeathsig TERM Xvfb -displayfd 1 -noreset -screen 0 1280x960x24 -nolisten tcp 2>/dev/null
     }
     read -r -t 60 number <&"${SCREEN[0]}" || { echo "Xvfb doesn't start" >&2; return 1; }
     DISPLAY=:$number SDL_VIDEODRIVER=x11 "$@"

@@ -264,13 +264,20 @@ u16 index_of(MakeWave* wave, std::span<MakeWave* const> bank) {
     return u16(std::ranges::find(bank, wave) - bank.begin());
 }
 
-void put_instrument(Block& stream, const Instrument& instrument, std::span<MakeWave* const> bank) {
+/// A chord's notes stand side by side, each in the place of the note that it takes over from.
+u8 pan_of(const Instrument& instrument, u32 voice) {
+    const u32 places = instrument.voices / 2;
+    if (places < 2) return instrument.pan;
+    return u8(instrument.pan - instrument.spread + 2 * instrument.spread * (voice % places) / (places - 1));
+}
+
+void put_instrument(Block& stream, const Instrument& instrument, std::span<MakeWave* const> bank, u32 voice = 0) {
     stream.put(byte_of<game::snd_cmd_instrument>);
     put_number(stream, index_of(instrument.wave, bank));
     stream.put(byte_of<game::snd_cmd_envelope>);
     put_envelope(stream, instrument.envelope);
     stream.put(byte_of<game::snd_cmd_pan>);
-    stream.put(u8(2 * instrument.pan));
+    stream.put(u8(2 * pan_of(instrument, voice)));
     if (instrument.vibrato.length == 0) return;
     stream.put(byte_of<game::snd_cmd_vibrato_up>);
     for (const u8 value : {instrument.vibrato.delay, instrument.vibrato.length, instrument.vibrato.depth})
@@ -302,9 +309,10 @@ public:
         for (const Part& part : song.parts) {
             const Score score = Reader(part).read();
             const u32 volumes = block.put(volume_stream(part.instrument, score));
+            u32 voice = 0;
             for (const auto& notes : deal_out(part, score)) {
                 Block stream;
-                put_instrument(stream, part.instrument, song_waves);
+                put_instrument(stream, part.instrument, song_waves, voice++);
                 add_channel(part, score, stream, notes, volumes);
             }
         }

@@ -30,6 +30,7 @@ struct Instrument {
     u8 pan = 64;
     u8 reverb = 0;
     u8 voices = 1; // how many notes can sound, with those that die away
+    u8 spread = 0; // how far to both sides they stand
     struct {
         u8 delay, length, depth; // 48ths of a beat, and hundredths of a semitone
     } vibrato{};

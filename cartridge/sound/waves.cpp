@@ -58,7 +58,7 @@ void bring_to_full_level(Samples& samples) {
 /// A sound that is over some time. The driver takes a tick to open a voice, so what begins with a stroke waits for
 /// that.
 Wave once(Samples samples, double frequency) {
-    constexpr double until_open = 0.012;
+    constexpr double until_open = 0.0165;
     constexpr size_t fade = 400;
     bring_to_full_level(samples);
     for (size_t i = 0; i < fade; ++i) samples[samples.size() - 1 - i] *= double(i) / fade;
@@ -199,10 +199,12 @@ Wave cymbal() {
 
 // --- the world -------------------------------------------------------------------------------------------------------
 
-Wave click() {
-    Samples samples = silence(0.08);
-    add_ringing(samples, 1320, 0.7, 0.01);
-    add_ringing(samples, 3300, 0.3, 0.004);
+Wave click() { // on a small wooden block
+    Samples samples = silence(0.14);
+    add_ringing(samples, 1175, 1, 0.02);
+    add_ringing(samples, 587, 0.3, 0.025);
+    add_ringing(samples, 2860, 0.35, 0.007);
+    add_burst(samples, low_pass(noise(0.02, 33), 3500), 0.3, 0.0003, 0.002);
     return once(std::move(samples), a4);
 }
 Wave beep() {

@@ -33,7 +33,7 @@ bool spawn_menu_object(u32 unused, s32 y, u8 text_entry, u8 page, u16 flags, s16
     const Ptr<ObjectSlot> object = object_alloc(5, 4, 512);
     if (!object) return false;
     object->mark = 4;
-    *object->record.as<u16>() = 256;
+    *object->record.as<u16>() = 256; // it is in use
     object->enable_bits = 0xFF2C;
     object->update = callback<menu_object_update>;
     object->draw = null;

@@ -538,7 +538,7 @@ bool spawn_front_end_object() {
     const Ptr<ObjectSlot> object = object_alloc(3, 4, 256);
     if (!object) return false;
     object->mark = 128;
-    object->record.as<s16>()[5] = 4;
+    object->record.as<ScreenRecord>()->in_use = u16(4);
     object->drawable = true;
     object->enable_bits = mode_title | title_is_updated;
     object->update = callback<front_end_update>;

@@ -55,6 +55,12 @@ static_assert(fits(&FrontEnd::state, &FrontEnd::target, &FrontEnd::transition, &
                    &FrontEnd::title_scene));
 inline constexpr Global<0x8010DBE8, FrontEnd> front_end;
 
+/// What the objects of flat screens have for themselves.
+union ScreenRecord {
+    u8 bytes[12];
+    Field<0xA, u16> in_use;
+};
+
 bool spawn_front_end_object();
 GUEST_ROUTINE(0x80091F18, spawn_front_end_object);
 void front_end_update(Ptr<ObjectSlot> object);

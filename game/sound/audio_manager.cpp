@@ -30,8 +30,8 @@ union FetchCache {
     Field<0x38, Ptr<CartridgeHandle>> cartridge;
 };
 static_assert(fits(&FetchCache::in_use, &FetchCache::free, &FetchCache::requests, &FetchCache::messages,
-                   &FetchCache::buffer_size, &FetchCache::request_count, &FetchCache::silence,
-                   &FetchCache::replies, &FetchCache::cartridge));
+                   &FetchCache::buffer_size, &FetchCache::request_count, &FetchCache::silence, &FetchCache::replies,
+                   &FetchCache::cartridge));
 constexpr Global<0x80122150, FetchCache> fetch_cache;
 
 union OutputBuffer {
@@ -41,7 +41,6 @@ union OutputBuffer {
 };
 constexpr s32 output_buffer_count = 3; // one that plays, one that waits, one that is being made
 constexpr Global<0x80122354, Ptr<OutputBuffer>> output_buffers;
-constexpr Global<0x80112E80, Ptr<OutputBuffer>> finished_buffer; // null: none
 
 constexpr Global<0x8012218C, u32> size_may_change;
 constexpr Global<0x801221A0, OSThread> thread;
@@ -234,7 +233,6 @@ void audio_mgr_create(Ptr<SoundConfig> config, s32 video_rate, EffectKind effect
     command_list = allocate<AudioCommand>(config->longest_list);
     output_buffers = allocate<OutputBuffer>(output_buffer_count);
     for (s32 i = 0; i < output_buffer_count; ++i) output_buffers[i].samples = allocate<s16>(2 * frame_sizes->larger);
-    finished_buffer = null;
     size_may_change = 1;
 
     thread_stack = allocate<u8>(stack_size);
@@ -242,7 +240,6 @@ void audio_mgr_create(Ptr<SoundConfig> config, s32 video_rate, EffectKind effect
                   config->priority);
 }
 
-/// Plays what the last frame has made.
 static void play(const OutputBuffer& buffer) {
     constexpr u32 frame_size = 4;
     sound_output_filter(buffer.samples, buffer.count);
@@ -266,20 +263,24 @@ static bool make(const OutputBuffer& buffer) {
     return true;
 }
 
-void audio_thread(u32) {
+/// Whether so much waits to be played that a frame can be left out. Two buffers are enough for the audio interface, but
+/// they wouldn't last when a busy host lets this thread wait.
+static bool is_enough(s32 waiting) {
     constexpr u32 busy = 0x80000000;
+    return hooks.get_audio_status() & busy && waiting >= frame_sizes->target + 2 * sub_frame_samples;
+}
+
+void audio_thread(u32) {
     audio_callbacks->set_up();
     for (s32 next = 0;;) {
         audio_callbacks->wait_for_frame();
         sound_frame_tick();
         const s32 waiting = s32(osAiGetLength_trelix() / 4);
-        if (hooks.get_audio_status() & busy) continue;
+        if (is_enough(waiting)) continue;
         dma_cache_age();
-        if (finished_buffer) play(*finished_buffer.value());
-
-        const Ptr<OutputBuffer> buffer = output_buffers + next;
-        buffer->count = audio_next_frame_size(waiting);
-        finished_buffer = make(*buffer) ? buffer : null;
+        const OutputBuffer& buffer = output_buffers[next];
+        buffer.count = audio_next_frame_size(waiting);
+        if (make(buffer)) play(buffer);
         next = (next + 1) % output_buffer_count;
     }
 }

@@ -20,4 +20,10 @@ GUEST_ROUTINE(0x800ECCC0, rom_read_dma);
 void rom_read_chunked(CartridgeOffset from, Ptr<u8> to, u32 bytes);
 GUEST_ROUTINE(0x80052410, rom_read_chunked);
 
+/// Reads a packed block and unpacks it.
+void character_load_resources(CartridgeOffset from, Ptr<u8> to, u32 packed_size);
+GUEST_ROUTINE(0x8005230C, character_load_resources);
+inline constexpr Ptr<u8> packed_block(0x80211300);      // where it waits to be unpacked
+inline constexpr Global<0x801390B8, u32> unpacked_size; // of the last one
+
 } // namespace game

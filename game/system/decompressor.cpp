@@ -1,10 +1,14 @@
 #include "game/system/decompressor.hpp"
 
+#include <algorithm>
+
 namespace game {
 namespace {
 
+constexpr u32 memory_end = memory_start + console_memory_size;
+
 struct Limits {
-    u32 source_end = memory_start + console_memory_size, destination_end = source_end;
+    u32 source_end = memory_end, destination_end = memory_end;
 };
 constinit thread_local Limits limits;
 
@@ -47,7 +51,8 @@ s32 decompress_run(Ptr<Decompressor> state) {
 }
 
 u32 decompress_block(Ptr<u8> packed, u32 packed_size, Ptr<u8> destination, u32 room) {
-    const Restore<Limits> outer(limits, {packed.address + packed_size, destination.address + room});
+    const Restore<Limits> outer(
+        limits, {std::min(packed.address + packed_size, memory_end), std::min(destination.address + room, memory_end)});
     const Local<Decompressor> state;
     decompress_init(state, packed, destination);
     decompress_run(state);

@@ -95,7 +95,11 @@ void ApplicationWindow::detectRefreshRate() {
 }
 
 void ApplicationWindow::setFullScreen(bool fullScreen) {
+    const uint32_t flags = SDL_GetWindowFlags(sdlWindow);
+    if (bool(flags & SDL_WINDOW_FULLSCREEN) == fullScreen) return;
+    if (fullScreen) wasMaximized = flags & SDL_WINDOW_MAXIMIZED;
     SDL_SetWindowFullscreen(sdlWindow, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    if (!fullScreen && wasMaximized) SDL_MaximizeWindow(sdlWindow);
 }
 
 } // namespace Ulvo

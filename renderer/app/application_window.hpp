@@ -49,6 +49,7 @@ private:
     Listener& listener;
     EventFilter* filter = nullptr; // once installed
     std::atomic<uint32_t> rate = 0;
+    bool wasMaximized = false; // before it filled the screen
 };
 
 } // namespace Ulvo

@@ -1,5 +1,7 @@
 #include "renderer/frame/draw_call.hpp"
 
+#include <algorithm>
+
 namespace Ulvo {
 
 void Projection::reset() {
@@ -58,6 +60,11 @@ void FramebufferPair::addDrawCall(const DrawCall& drawCall) {
     fillOnly &= projection.type == ProjectionType::Rectangle && cycleType(omH) == CycleType::Fill;
     ++drawCallCount;
     ++ditherCounts[ditherMode(omH)];
+}
+
+uint32_t FramebufferPair::usedWidth(const FixedRect& drawn) const {
+    if (drawnColorRect.bottomPixel(true) > 1) return colorWidth;
+    return uint32_t(std::clamp<int32_t>(drawn.rightPixel(true), 0, colorWidth));
 }
 
 bool FramebufferPair::passesBlendRectCheck() const {

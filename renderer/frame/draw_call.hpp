@@ -207,6 +207,10 @@ struct FramebufferPair {
     bool isLastProjection(uint32_t transformIndex, ProjectionType type) const;
     void addDrawCall(const DrawCall& drawCall); // to the last projection
 
+    /// Pixels of a row that belong to the image as far as the area tells that was drawn of it: a single row is often
+    /// all of a buffer that isn't a picture, and then the image's width says nothing.
+    uint32_t usedWidth(const FixedRect& drawn) const;
+
     /// False when its only draw is a rectangle that puts the blend colour on the image by the image's own alpha: such a
     /// pair alone doesn't make a new picture.
     bool passesBlendRectCheck() const;

@@ -27,17 +27,7 @@ bool FrameRenderer::findTargets(uint32_t index, PairTargets& found) {
     const FixedRect& drawn = pair.drawnColorRect;
     if (drawn.isEmpty()) return false;
 
-    const uint32_t rows = uint32_t(drawn.bottomPixel(true));
-    // One row is often all of a buffer that isn't a picture; then the image's width says nothing.
-    const uint32_t width = rows > 1 ? pair.colorWidth : std::min<uint32_t>(pair.colorWidth, drawn.rightPixel(true));
-    float2 scale = view.resolutionScale;
-    uint32_t downsample = view.downsampleMultiplier;
-    if (rows >= 360 && scale.y >= 2) { // interlaced pictures have twice the lines already
-        scale = {std::max(scale.x / 2, 1.0f), std::max(scale.y / 2, 1.0f)};
-        downsample = std::max(downsample / 2, 1u);
-    }
-    scale = makeEvenWidthScale(scale, width);
-
+    const uint32_t rows = uint32_t(drawn.bottomPixel(true)), width = pair.colorWidth;
     ResourceMaps& images = *bindings.images;
     RenderTargetManager& targets = *bindings.targets;
     // An image has more than is drawn now if it is still the one that was drawn before.
@@ -45,12 +35,13 @@ bool FrameRenderer::findTargets(uint32_t index, PairTargets& found) {
         const auto* const before = changed ? nullptr : drawData->imageSnapshots.find(index, address);
         return before ? std::max(rows, before->length / std::max(imageBytes(pair.colorWidth, 1, siz), 1u)) : rows;
     };
-    found = {.scale = scale};
+    found = {};
     if (!pair.fillsNextDepth) {
         found.colorImage =
             &images.getOrCreateFramebuffer(pair.colorAddress, pair.colorSiz, pair.colorWidth,
                                            wholeRows(pair.colorAddress, pair.colorSiz, pair.colorStatus));
-        found.colorTarget = targets.get({pair.colorAddress, width, pair.colorSiz, ImageUsage::Color});
+        found.key.colorKey = {pair.colorAddress, width, pair.colorSiz, ImageUsage::Color};
+        found.colorTarget = targets.get(found.key.colorKey);
     }
     if (pair.fillsNextDepth || pair.usesDepthCompare || pair.usesDepthUpdate) {
         const uint32_t address = pair.fillsNextDepth ? pair.colorAddress : pair.depthAddress;
@@ -58,12 +49,21 @@ bool FrameRenderer::findTargets(uint32_t index, PairTargets& found) {
         found.depthImage =
             &images.getOrCreateFramebuffer(address, Size16Bit, pair.colorWidth, wholeRows(address, Size16Bit, changed));
         found.depthImage->isDepth = true;
-        found.depthTarget = targets.get({address, width, Size16Bit, ImageUsage::Depth});
+        found.key.depthKey = {address, width, Size16Bit, ImageUsage::Depth};
+        found.depthTarget = targets.get(found.key.depthKey);
     } else {
         found.depthTarget = sharedDepthTarget.get();
     }
 
     const RamFramebuffer& image = found.colorImage ? *found.colorImage : *found.depthImage;
+    float2& scale = found.scale = view.resolutionScale;
+    uint32_t downsample = view.downsampleMultiplier;
+    // Interlaced pictures have twice the lines already, whichever of them are drawn now.
+    if (std::max(image.height, image.copiedRows) >= 360 && scale.y >= 2) {
+        scale = {std::max(scale.x / 2, 1.0f), std::max(scale.y / 2, 1.0f)};
+        downsample = std::max(downsample / 2, 1u);
+    }
+    scale = makeEvenWidthScale(scale, width);
     const ScaledTargetSize size = computeScaledTargetSize(width, image.height, scale);
     found.width = size.width;
     found.height = size.height;
@@ -222,13 +222,11 @@ void FrameRenderer::recordPasses(uint32_t firstPair, uint32_t endPair) {
         PairTargets targets;
         if (i >= firstPair && findTargets(i, targets)) {
             RenderTarget* const color = targets.colorTarget;
-            FramebufferKey key;
-            if (color) key.colorKey = {color->addressId, color->width, pair.colorSiz, ImageUsage::Color};
-            if (targets.depthImage) key.depthKey = {*targets.depthImage, ImageUsage::Depth};
-            if (view.frameTarget && key.colorKey == view.replacedImage) key.discriminator = view.frameTargetNumber;
+            if (view.frameTarget && targets.key.colorKey == view.replacedImage)
+                targets.key.discriminator = view.frameTargetNumber;
             renderer.recordPass({.drawData = drawData,
                                  .pairIndex = i,
-                                 .targets = &framebufferCache.get(key, color, targets.depthTarget),
+                                 .targets = &framebufferCache.get(targets.key, color, targets.depthTarget),
                                  .rasterShaders = bindings.rasterShaders,
                                  .targetWidth = targets.width,
                                  .targetHeight = targets.height,
@@ -320,9 +318,9 @@ void FrameRenderer::drawPair(uint32_t index, uint32_t pass, uint8_t* consoleMemo
         image.format = format;
         image.writeTimestamp = timestamp;
         if (consoleMemory)
-            image.readRowsFromTarget(bindings.worker, target, image.width, uint32_t(std::max(drawn.topPixel(false), 0)),
-                                     uint32_t(std::max(drawn.bottomPixel(true), 0)), format, ditherSeed++,
-                                     *bindings.shaders);
+            image.readRowsFromTarget(
+                bindings.worker, target, pair.usedWidth(drawn), uint32_t(std::max(drawn.topPixel(false), 0)),
+                uint32_t(std::max(drawn.bottomPixel(true), 0)), format, ditherSeed++, *bindings.shaders);
     };
     if (targets.colorImage)
         noteDrawn(*targets.colorImage, *targets.colorTarget, ImageUsage::Color, pair.colorFmt, pair.drawnColorRect);

@@ -63,6 +63,7 @@ private:
         RamFramebuffer* depthImage = nullptr; // null when it uses none
         RenderTarget* colorTarget = nullptr;
         RenderTarget* depthTarget = nullptr; // never null once the targets are sized
+        FramebufferKey key;                  // names the two
         float2 scale{1, 1};
         uint32_t width = 0, height = 0;
     };

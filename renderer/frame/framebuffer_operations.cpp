@@ -52,9 +52,13 @@ void FramebufferOperations::prepareOperation(const TileCopyOperation& operation,
                                              std::unordered_set<const RenderTarget*>& resizedTargets) {
     const TileCopyRegion& region = operation.region;
     TileCopy& copy = images->tileCopyMap[operation.tileCopyId];
-    RamFramebuffer* const image = images->lookupIntKeyEntry(region.address);
-    copy.invalid = !image;
-    if (!image) return;
+    RamFramebuffer* image = images->lookupIntKeyEntry(region.address);
+    if (!image) { // it was forgotten together with the render targets
+        image = &images->getOrCreateFramebuffer(region.address, region.siz, region.imageWidth, region.imageHeight);
+        image->format = region.format;
+    }
+    if (const RenderTarget* drawn = targets->get({*image, ImageUsage::Color}); !drawn->isEmpty())
+        scale = drawn->resolutionScale;
 
     copy.id = operation.tileCopyId;
     copy.address = region.address;
@@ -64,6 +68,7 @@ void FramebufferOperations::prepareOperation(const TileCopyOperation& operation,
     copy.copyHeight = scaledSide(float(region.height()) * scale.y, 1);
     copy.origin = {copy.left, copy.top};
     copy.ditherMode = region.ditherMode;
+    copy.resolutionScale = scale.x;
     copy.sampling = {};
     fitTexture(copy, true);
 
@@ -82,20 +87,19 @@ void FramebufferOperations::prepareOperation(const TileCopyOperation& operation,
 void FramebufferOperations::prepareOperation(const ReinterpretOperation& operation, float2,
                                              std::unordered_set<const RenderTarget*>&) {
     TileCopy& source = images->tileCopyMap[operation.sourceId];
-    source.invalid = source.invalid || !source.texture;
-    if (source.invalid) return;
+    if (!source.texture) return;
 
     // The same bytes are fewer large pixels, or more small ones.
     const int narrower = int(operation.targetSiz) - int(operation.sourceSiz);
     TileCopy& target = images->tileCopyMap[operation.targetId];
     target.id = operation.targetId;
+    target.resolutionScale = source.resolutionScale;
     target.scale = std::exp2(float(narrower));
     target.copyWidth = scaledSide(float(source.copyWidth) / target.scale, 1);
     target.copyHeight = scaledSide(float(source.copyHeight), 1);
     target.sampling = operation.sampling;
     target.origin = source.origin;
     target.ditherMode = source.ditherMode;
-    target.invalid = false;
     fitTexture(target, false);
 }
 
@@ -124,7 +128,7 @@ void FramebufferOperations::executeOperation(const RamUploadOperation& operation
 void FramebufferOperations::fillFromRam(RamFramebuffer& image, RenderTarget& target, ImageUsage usage) {
     if (usage == ImageUsage::Depth) target.clearDepth(worker);
     else target.clearColor(worker);
-    const uint8_t format = usage == ImageUsage::Depth ? uint8_t(FormatDepth) : image.format;
+    const uint8_t format = usage == ImageUsage::Depth ? FormatDepth : FormatRGBA;
     FramebufferTexture* const rows = image.copyRowsFromRam(worker, *snapshots, *changedPixels, usage, format,
                                                            snapshotKey, 0, image.height, *shaders);
     if (rows) target.drawTextureFitted(worker, *rows, image.width, image.height, 0, *shaders);
@@ -133,7 +137,7 @@ void FramebufferOperations::fillFromRam(RamFramebuffer& image, RenderTarget& tar
 void FramebufferOperations::executeOperation(const TileCopyOperation& operation) {
     TileCopy& copy = images->tileCopyMap[operation.tileCopyId];
     RamFramebuffer* const image = images->lookupIntKeyEntry(copy.address);
-    if (copy.invalid || !image) return;
+    if (!image) return;
     RenderTarget* const target = targets->get({*image, ImageUsage::Color});
     if (target->isEmpty()) return;
     if (copy.colorReloaded) fillFromRam(*image, *target, ImageUsage::Color);
@@ -190,7 +194,7 @@ void FramebufferOperations::recordCopies() {
 void FramebufferOperations::executeOperation(const ReinterpretOperation& operation) {
     TileCopy& source = images->tileCopyMap[operation.sourceId];
     TileCopy& target = images->tileCopyMap[operation.targetId];
-    if (source.invalid || !target.texture) return;
+    if (!source.texture || !target.texture) return;
 
     const RenderTexture* palette = nullptr;
     if (operation.tlutHash) {
@@ -227,7 +231,8 @@ void FramebufferOperations::executeOperation(const ReinterpretOperation& operati
                                   .ditherPattern = target.ditherMode,
                                   .ditherRandomSeed = uint32_t(target.id + images->writeTimestamp),
                                   .ditherOffset = target.origin,
-                                  .usesHDR = shaders->usesHDR},
+                                  .usesHDR = shaders->usesHDR,
+                                  .resolutionScale = target.resolutionScale},
                                  set.descriptorSet.get()});
 }
 

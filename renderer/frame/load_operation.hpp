@@ -16,6 +16,7 @@ struct LoadOperation {
     ImageDescriptor textureImage;
     uint8_t tileIndex = 0;
     uint16_t uls = 0, ult = 0, lrs = 0, lrt = 0; // the command's values; a block's lrt is its dxt
+    bool readsDrawnImage = false;                // rows of an image that was drawn in the same frame
 };
 
 } // namespace Ulvo

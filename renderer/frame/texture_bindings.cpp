@@ -52,14 +52,12 @@ uint32_t TextureBindings::addTexture(const RenderTexture* texture) {
 static GPUTile describeTileCopy(const TileCopy& copy, const DrawCallTile& tile) {
     const float scaleX = float(copy.copyWidth) / float(std::max<uint16_t>(tile.framebufferWidth, 1));
     const float scaleY = float(copy.copyHeight) / float(std::max<uint16_t>(tile.framebufferHeight, 1));
-    return {.ulScaleX = copy.sampling.scaleS ? scaleX : 1,
-            .ulScaleY = copy.sampling.scaleT ? scaleY : 1,
+    return {.ulScaleX = scaleX,
+            .ulScaleY = scaleY,
             .tcScaleX = scaleX,
             .tcScaleY = scaleY,
-            .shiftX = copy.sampling.shift.x,
-            .shiftY = copy.sampling.shift.y,
-            .maskX = copy.sampling.mask.x,
-            .maskY = copy.sampling.mask.y,
+            .shiftX = copy.sampling.first,
+            .maskX = -copy.sampling.step,
             .width = float(copy.copyWidth),
             .height = float(copy.copyHeight),
             .mipmaps = 1};

@@ -105,7 +105,7 @@ void WorkloadQueue::updateConfig() {
     shared.resolutionScale = view.resolutionScale;
 
     shared.targetRate = user.refreshRate == RefreshRateMode::Display  ? shared.swapChainRate
-                        : user.refreshRate == RefreshRateMode::Manual ? uint32_t(user.refreshRateTarget)
+                        : user.refreshRate == RefreshRateMode::Manual ? uint32_t(std::max(user.refreshRateTarget, 0))
                                                                       : 0;
     if (shared.swapChainRate) shared.targetRate = std::min(shared.targetRate, shared.swapChainRate);
 

@@ -168,9 +168,8 @@ void State::flushDrawCall() {
     drawCall.rectDsdx = drawCall.rectDtdy = 0;
 }
 
-void State::attachFramebufferOperations(FramebufferPair& pair) {
-    pair.framebufferOperations.insert(pair.framebufferOperations.end(), pendingFramebufferOperations.begin(),
-                                      pendingFramebufferOperations.end());
+void State::attachFramebufferOperations(FramebufferPair& pair, std::vector<FramebufferOperation>& operations) {
+    operations.insert(operations.end(), pendingFramebufferOperations.begin(), pendingFramebufferOperations.end());
     pair.framebufferIds.insert(pair.framebufferIds.end(), pendingFramebufferIds.begin(), pendingFramebufferIds.end());
     pendingFramebufferOperations.clear();
     pendingFramebufferIds.clear();
@@ -186,7 +185,7 @@ void State::endFramebufferPair(FramebufferPair::EndReason reason) {
     if (recording->endedPairCount == recording->framebufferPairs.size()) return;
     FramebufferPair& pair = currentPair();
     pair.endReason = reason;
-    attachFramebufferOperations(pair);
+    attachFramebufferOperations(pair, pair.framebufferOperations);
 
     const bool usesDepth = pair.usesDepthCompare || pair.usesDepthUpdate;
     uint32_t maxRows = reachableRows(pair.colorAddress, imageBytes(pair.colorWidth, 1, pair.colorSiz));
@@ -207,11 +206,6 @@ void State::endFramebufferPair(FramebufferPair::EndReason reason) {
 /// Notes in the images that the pair draws into what becomes of them.
 void State::trackDrawnImages(FramebufferPair& pair) {
     const uint32_t rows = uint32_t(pair.drawnColorRect.bottomPixel(true));
-    // One row is often all of a buffer that isn't a picture; then its width says nothing.
-    const auto drawnWidth = [&](const FixedRect& drawn) {
-        const uint32_t right = uint32_t(std::max(drawn.rightPixel(true), 0));
-        return rows > 1 ? pair.colorWidth : std::min<uint32_t>(pair.colorWidth, right);
-    };
     const auto track = [&](uint32_t address, uint8_t siz, uint8_t& status) -> RamFramebuffer& {
         RamFramebuffer& image = resourceMaps.getOrCreateFramebuffer(address, siz, pair.colorWidth, rows);
         status = image.widthChanged || image.sizChanged || image.overwritten;
@@ -242,9 +236,9 @@ void State::trackDrawnImages(FramebufferPair& pair) {
         image.writeTimestamp = timestamp;
         resourceMaps.markOverlapped(image, image.addressStart, image.addressStart + size);
     };
-    write(color, drawnWidth(pair.drawnColorRect), pair.colorFmt);
+    write(color, pair.usedWidth(pair.drawnColorRect), pair.colorFmt);
     if (depth && pair.usesDepthUpdate && !pair.drawnDepthRect.isEmpty())
-        write(*depth, drawnWidth(pair.drawnDepthRect), FormatDepth);
+        write(*depth, pair.usedWidth(pair.drawnDepthRect), FormatDepth);
 }
 
 } // namespace Ulvo

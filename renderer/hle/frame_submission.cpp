@@ -22,7 +22,9 @@ void State::submitFrame() {
         if (data.framebufferPairs.empty())
             data.startFramebufferPair(rdp.colorImage.address, rdp.colorImage.fmt, rdp.colorImage.siz,
                                       rdp.colorImage.width, rdp.depthImageAddress);
-        attachFramebufferOperations(data.framebufferPairs.back());
+        // Loads behind the last draw may read what it drew; the next frame has their textures.
+        FramebufferPair& last = data.framebufferPairs.back();
+        attachFramebufferOperations(last, last.followingOperations);
     }
     data.ditherNoiseStrength = ditherNoiseStrength;
     checkTextureTiles();
@@ -98,6 +100,7 @@ void State::completeDrawCalls() {
                                          .highPrecisionColor = core.shaderLibrary && core.shaderLibrary->usesHDR,
                                          .sampleCountShift = sampleCountShift};
     uint32_t faceIndex = 0, rawVertex = 0;
+    std::vector<FramebufferPair*> loadingPairs; // whose loads read images that were drawn in this frame
     for (size_t p = 0; p < data.framebufferPairs.size(); ++p) {
         FramebufferPair& pair = data.framebufferPairs[p];
         for (size_t q = 0; q < pair.projections.size(); ++q) {
@@ -113,7 +116,11 @@ void State::completeDrawCalls() {
                     std::span(data.drawCallTiles).subspan(call.rdpTileIndex, call.rdpTileCount), settings);
                 call.renderParams = {call.combineL(), call.combineH(), call.otherModeL(), call.otherModeH(),
                                      result.flags};
-                if (result.samplesDrawnImage) pair.hasDrawnImage = true;
+                if (std::ranges::any_of(std::span(data.loadOperations).subspan(call.loadOpStart, call.loadOpCount),
+                                        &LoadOperation::readsDrawnImage))
+                    loadingPairs.push_back(&pair);
+                if (result.samplesDrawnImage)
+                    for (FramebufferPair* loading : loadingPairs) loading->hasDrawnImage = true;
                 if (result.hasUnusualBlender && core.userConfig->developerMode)
                     data.warnings.push_back({Warning::Kind::DrawCall,
                                              "Unable to provide a fast rendering path for blender with non-standard "
@@ -160,6 +167,7 @@ void State::uploadAndDraw() {
         worker->wait();
         core.textureCache->waitForUploads();
     }
+    resourceMaps.storeMemoryHashes(rdram); // what is there from now on is the processor's
     if (core.textureCache->evictTextures(frameCounter, evictedTextureHashes))
         textureDumper.eraseHashes(evictedTextureHashes);
     core.textureCache->decrementLock();
@@ -187,7 +195,6 @@ void State::drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders) {
     drawUpTo(pairCount);
     replayLoadsFrom(loadCursor);
     frameRenderer->endFrame();
-    resourceMaps.storeMemoryHashes(rdram);
     checkFramebuffersPending = true;
 }
 

@@ -160,7 +160,7 @@ private:
     void recordLoad(LoadOperationType type, uint8_t tile);
     void warnOfSizes(LoadOperationType type, uint8_t tile);
     void flushIfFramebufferRead(uint32_t start, uint32_t end);
-    void noteFramebufferLoad(const LoadArea& area, const TileDescriptor& tile);
+    bool noteFramebufferLoad(const LoadArea& area, const TileDescriptor& tile);
     void startProjection(ProjectionType type);
 
     State& state;

@@ -105,31 +105,33 @@ void RDP::recordLoad(LoadOperationType type, uint8_t index) {
     flushIfFramebufferRead(area.start, area.end());
 
     state.resourceMaps.forgetTMEMRange(tile.tmem, area.tmemWords(), tmemMask(tile));
-    if (state.core.emulatorConfig->copyWithGPU) noteFramebufferLoad(area, tile);
+    const bool readsDrawnImage = state.core.emulatorConfig->copyWithGPU && noteFramebufferLoad(area, tile);
     loadWork += uint64_t(area.rows) * area.words;
     state.drawData().loadOperations.push_back(
-        {type, tile, textureImage, index, tile.uls, tile.ult, tile.lrs, tile.lrt});
+        {type, tile, textureImage, index, tile.uls, tile.ult, tile.lrs, tile.lrt, readsDrawnImage});
     state.setChangeBit(Change::Texture);
 }
 
-/// When the load reads an image that the GPU has drawn, remembers that those words of TMEM stand for a part of it.
-void RDP::noteFramebufferLoad(const LoadArea& area, const TileDescriptor& tile) {
+/// When the load reads an image that the GPU has drawn, remembers that those words of TMEM stand for a part of it. True
+/// when that part was drawn in this frame.
+bool RDP::noteFramebufferLoad(const LoadArea& area, const TileDescriptor& tile) {
     const uint32_t start = area.start, end = area.end();
     const RamFramebuffer* image = state.resourceMaps.findNewestOverlapping(start, end);
-    if (!image) return;
+    if (!image) return false;
 
     std::optional<TileCopyRegion> region;
-    if (area.type == LoadOperationType::Tile)
+    const bool isRectangle = area.rows == 1 || area.rowBytes == image->imageRowBytes(image->width);
+    if (area.type == LoadOperationType::Tile && isRectangle)
         region = ResourceMaps::makeTileCopyRegion(*image, start, end,
                                                   tile.line << ((tile.isSplit() ? 5 : 4) - tile.siz), area.rows);
     else if (area.type == LoadOperationType::Block) region = ResourceMaps::makeTileCopyRegion(*image, start, end, 0, 0);
 
     const AddressRange drawn{image->addressStart,
                              image->addressStart + image->imageRowBytes(image->width) * image->maxHeight};
-    const std::span<TMEMRange> ranges =
-        state.resourceMaps.noteTMEMFromFramebuffer(image->addressStart, tile.tmem, std::min(area.tmemWords(), 512u),
-                                                   tmemMask(tile), tile.isSplit(), drawn.overlaps(start, end));
-    if (!region) return;
+    const bool isNew = drawn.overlaps(start, end);
+    const std::span<TMEMRange> ranges = state.resourceMaps.noteTMEMFromFramebuffer(
+        image->addressStart, tile.tmem, std::min(area.tmemWords(), 512u), tmemMask(tile), tile.isSplit(), isNew);
+    if (!region) return isNew;
 
     loadWork += tileCopyWork;
     const uint64_t id = state.resourceMaps.allocateTileCopy(region->right - region->left, region->bottom - region->top);
@@ -138,6 +140,7 @@ void RDP::noteFramebufferLoad(const LoadArea& area, const TileDescriptor& tile) 
         range.tileCopyId = id;
     }
     state.pendingFramebufferOperations.push_back(TileCopyOperation{id, *region});
+    return isNew;
 }
 
 void RDP::warnOfSizes(LoadOperationType type, uint8_t index) {

@@ -96,7 +96,8 @@ public:
     void flushDrawCall();
     void resetDrawCall();
     void endFramebufferPair(FramebufferPair::EndReason reason);
-    void attachFramebufferOperations(FramebufferPair& pair);
+    /// Hands the pair what is pending; the operations go into the given one of its lists.
+    void attachFramebufferOperations(FramebufferPair& pair, std::vector<FramebufferOperation>& operations);
     /// The recording: the one at the workload queue's write cursor, once there is a queue.
     WorkloadDrawData& drawData() { return *recording; }
     FramebufferPair& currentPair() { return recording->currentFramebufferPair(); }

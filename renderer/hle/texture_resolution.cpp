@@ -61,15 +61,11 @@ void State::reinterpretCopy(FramebufferPair& pair, const DrawCall& drawCall, Dra
                                    .targetFormat = tile.tile.fmt};
 
     // Games pick one channel of larger pixels by sampling every second or fourth of the small texels they are made of.
+    // On a larger screen, what lies between those must not be seen.
     const uint32_t step = drawCall.rectDsdx > 0 ? drawCall.rectDsdx / 1024 : 0;
-    if (tile.tile.siz < tile.framebufferSiz && drawCall.rectDsdx % 1024 == 0 && step >= 2 &&
-        std::has_single_bit(step) && tile.tile.uls % 4 == 0) {
-        const int first = tile.tile.uls / 4;
-        operation.sampling.shift.x = uint32_t(first) % step;
-        operation.sampling.mask.x = -step;
-        operation.sampling.scaleS =
-            !core.enhancementConfig->reinterpretFixULS || 1 << (tile.framebufferSiz - tile.tile.siz) < first;
-    }
+    if (core.enhancementConfig->reinterpretFixULS && tile.tile.siz < tile.framebufferSiz &&
+        drawCall.rectDsdx % 1024 == 0 && std::has_single_bit(step))
+        operation.sampling = {.first = uint32_t(tile.minS) % step, .step = step};
 
     if (tile.tlutMode) {
         operation.tlutFormat = tile.tlutMode == OtherModeH::TLUT ? PaletteFormat::IA16 : PaletteFormat::RGBA16;

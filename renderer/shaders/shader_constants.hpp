@@ -29,6 +29,7 @@ struct FbReinterpretCB {
     uint32_t ditherPattern, ditherRandomSeed;
     uint2 ditherOffset;
     uint32_t usesHDR;
+    float resolutionScale = 1; // texels for one of the console's in a row
 };
 
 struct TextureCB {
@@ -96,7 +97,7 @@ struct RSPVertexTestZCB {
     uint32_t vertexIndex, srcIndexStart, dstIndexStart, indexCount;
 };
 
-static_assert(sizeof(FbCommonCB) == 36 && sizeof(FbReinterpretCB) == 52 && sizeof(TextureDecodeCB) == 32);
+static_assert(sizeof(FbCommonCB) == 36 && sizeof(FbReinterpretCB) == 56 && sizeof(TextureDecodeCB) == 32);
 static_assert(sizeof(VideoInterfaceCB) == 20 && sizeof(RSPVertexTestZCB) == 24 && sizeof(BoxFilterCB) == 24);
 
 } // namespace Ulvo

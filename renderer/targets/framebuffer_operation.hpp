@@ -13,6 +13,7 @@ namespace Ulvo {
 struct TileCopyRegion {
     uint32_t address = 0; // of the image
     uint8_t siz = 0, format = 0;
+    uint32_t imageWidth = 0, imageHeight = 0;
     uint32_t left = 0, top = 0, right = 0, bottom = 0; // pixels and rows of the image
     uint32_t lineWidth = 0;                            // texels from row to row in TMEM
     uint32_t ditherMode = 0;                           // that most of the image's draws used
@@ -23,13 +24,10 @@ struct TileCopyRegion {
     bool operator==(const TileCopyRegion&) const = default;
 };
 
-/// What a draw does to the texture coordinates of a tile that samples a copy.
+/// Which of a copy's texels a draw takes from every row.
 struct TileCopySampling {
-    bool scaleS = true, scaleT = true; // the copy can be larger than the console's pixels
-    uint2 shift{0, 0};                 // added to the texel
-    uint2 mask{~0u, ~0u};              // of the texel, after that
-
-    bool operator==(const TileCopySampling&) const = default;
+    uint32_t first = 0; // as the console counts them
+    uint32_t step = 1;  // a power of two
 };
 
 enum class PaletteFormat : uint32_t { None, RGBA16, IA16 };

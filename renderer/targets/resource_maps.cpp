@@ -69,9 +69,7 @@ void ResourceMaps::forgetOldImages() {
     eraseFramebuffers(old);
 }
 
-void ResourceMaps::beginFrame() {
-    ++frameId;
-}
+void ResourceMaps::beginFrame() { ++frameId; }
 
 /// An image's first bytes in console memory; none when they don't lie there.
 static std::span<const uint8_t> bytesOf(const RamFramebuffer& image, const uint8_t* memory, uint32_t count) {
@@ -145,7 +143,11 @@ std::optional<TileCopyRegion> ResourceMaps::makeTileCopyRegion(const RamFramebuf
     if (offset % pixelBytes != 0) return std::nullopt;
     const uint32_t availableRows = (std::min(image.addressEnd, end) - image.addressStart + rowBytes - 1) / rowBytes;
 
-    TileCopyRegion region{.address = image.addressStart, .siz = image.siz, .format = image.format};
+    TileCopyRegion region{.address = image.addressStart,
+                          .siz = image.siz,
+                          .format = image.format,
+                          .imageWidth = image.width,
+                          .imageHeight = image.height};
     const uint32_t inRow = offset % rowBytes;
     region.top = offset / rowBytes;
     region.left = inRow / pixelBytes;
@@ -166,12 +168,16 @@ std::optional<TileCopyRegion> ResourceMaps::makeTileCopyRegion(const RamFramebuf
 
 uint64_t ResourceMaps::allocateTileCopy(uint32_t width, uint32_t height) {
     const uint32_t textureWidth = (width + 31) & ~31u, textureHeight = (height + 31) & ~31u;
+    const auto isInTMEM = [this](uint64_t id) { // where it can be drawn from without another load
+        return std::ranges::any_of(
+            tmemRanges, [id](const TMEMRange& range) { return range.tileCopyId == id && range.region.width() > 0; });
+    };
     uint64_t id = 0;
     TileCopy* copy = nullptr;
     for (auto& [key, candidate] : tileCopyMap) {
         id = std::max(id, key);
         if (candidate.lastUsedFrame != frameId && candidate.textureWidth == textureWidth &&
-            candidate.textureHeight == textureHeight) {
+            candidate.textureHeight == textureHeight && !isInTMEM(key)) {
             copy = &candidate;
             id = key;
             break;

@@ -27,14 +27,14 @@ struct TileCopy {
     uint32_t copyWidth = 0, copyHeight = 0; // of the part in use
     uint2 origin{0, 0};                     // left and top of the copy that this one was made from
     uint32_t ditherMode = 0;
-    float scale = 1.0f; // of a reinterpretation: pixels of its source for one of its own
+    float resolutionScale = 1; // pixels in a row for one of the console's
+    float scale = 1.0f;        // of a reinterpretation: pixels of its source for one of its own
 
     uint64_t lastUsedFrame = 0;
     TileCopySampling sampling;
 
     // The image's targets were made anew, and have to be filled from console memory first.
     bool colorReloaded = false, depthReloaded = false;
-    bool invalid = false; // can't be made in this frame
 };
 
 /// Words of TMEM that were loaded from an image.

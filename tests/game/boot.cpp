@@ -150,6 +150,7 @@ void game::direct_game(u32) {
         put_test_object();
         expect_rhythm("title", counts.title_steps, 1);
         change_mode(enter_stage, callback<stage_frame_step>, mode_entered);
+        put_test_object(); // stages begin with none
         expect_rhythm("stage", counts.stage_steps, 2);
         change_mode(reset_game, null, game_is_reset);
         expect_standstill();

@@ -28,5 +28,27 @@ TEST(CartridgeReads, ComeInPieces) {
         EXPECT_TRUE(std::equal(read.begin(), read.end(), image.begin() + 0x1234));
         EXPECT_TRUE(rom_read_dma({0x1234}, to, 0));
         EXPECT_EQ(pieces.size(), 3u);
+
+        pieces.clear();
+        rom_read_chunked({0x1235}, to, 0x1800 + 0x11);
+        EXPECT_EQ(pieces, (std::vector<u32>{0x1800, 0x12}));
+        read.resize(0x1813);
+        guest::read_bytes(read, to.address);
+        EXPECT_TRUE(std::equal(read.begin(), read.end() - 1, image.begin() + 0x1235));
+    });
+}
+
+TEST(CartridgeReads, UnpackBlocks) {
+    std::vector<u8> image(0x2000);
+    const u8 packed[]{0xB0, 0xD8, 0xAC, 0x60, 0x00, 0x4C, 0x00, 0x00}; // three letters, then the same twice more
+    std::ranges::copy(packed, image.begin() + 0x1000);
+    trelix::release_rom_image(image);
+    GameThreads threads;
+    threads.play([] {
+        pi_setup();
+        const Ptr<char> to(0x80300000);
+        character_load_resources({0x1000}, to.as<u8>(), sizeof packed);
+        EXPECT_EQ(unpacked_size, 9u);
+        EXPECT_EQ(guest::read_text(to, 9), "abcabcabc");
     });
 }

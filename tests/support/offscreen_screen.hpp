@@ -61,6 +61,7 @@ public:
         vi = {.status = antialiased | (bits == 16 ? 2u : 3u),
               .origin = (image & 0xFFFFFF) + width * bytes, // the console points a line further
               .width = width,
+              .burst = vi.burst, // which tests change to have the same picture shown again
               .vSync = 525,
               .hStart = 0x006C02EC,
               .vStart = 0x002501FF,

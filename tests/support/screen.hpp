@@ -42,12 +42,12 @@ inline bool something(const std::string& answer) { return !answer.empty(); }
 class Screen {
 public:
     Screen() {
-        // A number of our own: servers that look for a free one can take the place of one that is just ending.
-        setenv("DISPLAY", (":" + std::to_string(1000 + getpid() % 50000)).c_str(), 1);
+        std::filesystem::remove("screen"); // an earlier one's number
+        // Without a fresh start when the last program leaves: it would fail whatever is just coming.
+        server = start("exec setpriv --pdeathsig TERM Xvfb -displayfd 3 -noreset -screen 0 1600x1200x24 "
+                       "-nolisten tcp 3>screen 2>/dev/null");
+        setenv("DISPLAY", ask_until(something, "sed s/^/:/ screen").c_str(), 1);
         setenv("SDL_VIDEODRIVER", "x11", 1);
-        server = start("exec setpriv --pdeathsig TERM Xvfb $DISPLAY -displayfd 3 -screen 0 1600x1200x24 -nolisten tcp "
-                       "3>screen 2>/dev/null");
-        ask_until(something, "cat screen");
         manager = start("exec openbox --config-file /etc/xdg/openbox/rc.xml >/dev/null 2>&1");
         ask_until(something, "xprop -root _NET_SUPPORTING_WM_CHECK | grep '#'");
     }

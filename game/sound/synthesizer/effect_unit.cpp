@@ -24,16 +24,27 @@ s32 fx_presets_max_length() { return highest_in_presets(length_of); }
 static s32 most_sections() { return std::max(fx_presets_max_sections(), sections_of(game_effect)); }
 static s32 longest_line() { return std::max(fx_presets_max_length(), length_of(game_effect)); }
 
+/// Whether the memory that all presets share is enough, with every tap in the line.
+static bool has_room_for(Ptr<EffectParameters> parameters) {
+    const s32 section_count = sections_of(parameters), length = length_of(parameters);
+    if (section_count < 0 || section_count > most_sections()) return false;
+    if (length < sub_frame_samples || length > longest_line()) return false;
+    const auto is_in_line = [&](s32 tap) { return tap >= 0 && tap <= length; };
+    for (s32 i = 0; i < section_count; ++i) {
+        const SectionParameters& section = parameters->sections()[i];
+        if (!is_in_line(section.input_tap) || !is_in_line(section.output_tap)) return false;
+    }
+    return true;
+}
+
 void fx_load_preset(Ptr<EffectParameters> parameters) {
     const FxFilter& effect = *synthesizer->effect_bus->effects[0].value();
     effect.sections = effect_memory->sections;
     effect.line = effect_memory->line;
     effect.write_position = effect.line;
 
-    const s32 section_count = parameters->section_count, length = parameters->length;
-    const bool fits = effect.sections && effect.line && section_count >= 0 && section_count <= most_sections() &&
-                      length >= sub_frame_samples && length <= longest_line();
-    if (!fits) {
+    const s32 section_count = sections_of(parameters), length = length_of(parameters);
+    if (!effect.sections || !effect.line || !has_room_for(parameters)) {
         std::fprintf(stderr, "[audio] no room for an effect of %d sections and %d samples\n", section_count, length);
         effect.section_count = 0;
         effect.length = 0;

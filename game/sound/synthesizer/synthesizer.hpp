@@ -22,7 +22,7 @@ inline constexpr s32 sub_frame_samples = 184; // voices change only between sub-
 namespace synth_buffers {
 inline constexpr s32 size = 2 * sub_frame_samples;
 inline constexpr s32 first_work = 0; // a voice at its pitch, after its data; what comes out in the end, with the next
-inline constexpr s32 second_work = size; // a voice as decoded, with all behind it
+inline constexpr s32 second_work = size;           // a voice as decoded, with all behind it
 inline constexpr s32 modulated_tap = 2 * size + 8; // the resampler puts four samples before its input
 inline constexpr s32 main_left = 0x4E0, main_right = main_left + size;
 inline constexpr s32 aux_left = main_right + size, aux_right = aux_left + size; // to the effect, and from it

@@ -3,7 +3,8 @@
 #extension GL_EXT_samplerless_texture_functions : require
 
 // Reads an image drawn in one pixel format as texels of another. The bytes stay those that the console would have in its
-// memory, so pixels of another size take a part of a source pixel, or several of them.
+// memory, so pixels of another size take a part of a source pixel, or several of them. On an enlarged image each of the
+// console's pixels has as much room as before, and shows what lies at the same place of its source.
 layout(local_size_x = 8, local_size_y = 8) in;
 
 #include "console_pixels.glsl"
@@ -17,6 +18,7 @@ layout(push_constant) uniform FbReinterpretCB {
     uint ditherPattern, ditherRandomSeed;
     uvec2 ditherOffset;
     uint usesHDR;
+    float resolutionScale;
 } gConstants;
 
 layout(set = 0, binding = 1) uniform texture2D gInputColor;
@@ -66,13 +68,16 @@ void main() {
     uvec2 p = gl_GlobalInvocationID.xy;
     if (any(greaterThanEqual(p, gConstants.resolution))) return;
 
-    uvec2 source = uvec2(float(p.x) * gConstants.sampleScale, p.y);
+    float x = float(p.x) + 0.5, scale = gConstants.resolutionScale;
+    uint pixel = uint(x / scale), source = uint(float(pixel) * gConstants.sampleScale);
+    float place = x - float(pixel) * scale;
     uint bits = 4u << gConstants.dstSiz, sourceBits = 4u << gConstants.srcSiz;
-    uint v = encode(source);
-    for (uint i = 1u; i < bits / sourceBits; i++) v = v << sourceBits | encode(source + uvec2(i, 0));
+    uint v = 0u;
+    for (uint i = 0u; i < max(bits / sourceBits, 1u); i++)
+        v = v << sourceBits | encode(uvec2(float(source + i) * scale + place, p.y));
     if (bits < sourceBits) {
         uint parts = sourceBits / bits;
-        v = v >> ((parts - 1u - p.x % parts) * bits) & ((1u << bits) - 1u);
+        v = v >> ((parts - 1u - pixel % parts) * bits) & ((1u << bits) - 1u);
     }
     imageStore(gOutput, ivec2(p), gConstants.tlutFormat != 0u && gConstants.dstSiz < 2u ? paletteColor(v) : decode(v));
 }

@@ -259,10 +259,18 @@ TEST_F(RendererWindow, ChangesItsSize) {
     play(20);
     SDL_RestoreWindow(window);
     expectPicture("900x500" + halves);
-    renderer->application.setFullScreen(true);
-    expectPicture("1600x1200" + halves);
-    renderer->application.setFullScreen(false);
+    const auto expectFullScreen = [&] {
+        renderer->application.setFullScreen(true);
+        expectPicture("1600x1200" + halves);
+        renderer->application.setFullScreen(false);
+    };
+    expectFullScreen();
     expectPicture("900x500" + halves);
+    SDL_MaximizeWindow(window);
+    int width = 0, height;
+    for (int i = 0; i < 100 && width < 1500; ++i, play(1)) SDL_GetWindowSize(window, &width, &height);
+    expectFullScreen();
+    expectPicture(std::to_string(width) + "x" + std::to_string(height) + halves);
 }
 
 TEST_F(RendererWindow, IsOpenedWhenTheOwnerHasNone) {

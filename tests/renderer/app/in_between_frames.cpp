@@ -8,6 +8,7 @@ namespace {
 class InBetweenFrames : public DrawnLists {
 protected:
     InBetweenFrames() {
+        screen.application.userConfig.resolution = ResolutionMode::Manual;
         screen.application.userConfig.refreshRate = RefreshRateMode::Manual;
         screen.application.userConfig.refreshRateTarget = 6;
         // A picture can be read when the next one is drawn.

@@ -1,0 +1,332 @@
+/// What games do with images that they drew: load them as textures, in other formats too, paint over them, show them.
+#include "renderer/common/tile_descriptor.hpp"
+#include "tests/renderer/app/drawn_lists.hpp"
+
+#include <set>
+
+namespace {
+
+constexpr uint32_t source = 0x180000, third = 0x1C0000; // images that aren't on the screen
+constexpr uint32_t fullFrame = 0x005003C0;              // 320 by 240, as a scissor has it
+constexpr std::array<uint8_t, 3> screenRed{255, 0, 0}, screenGreen{0, 255, 0}, screenWhite{255, 255, 255};
+
+struct Image {
+    uint32_t address = source;
+    uint8_t siz = Size16Bit;
+    uint32_t width = 320;
+};
+struct Area {
+    uint32_t left = 0, top = 0, width = 1, height = 1;
+};
+struct Texels {
+    uint8_t fmt = FormatRGBA, siz = Size16Bit;
+    uint32_t width = 16, height = 8;
+    uint32_t line = 4, tmem = 0, palette = 0;
+};
+
+uint32_t corner(uint32_t x, uint32_t y) { return x * 4 << 12 | y * 4; }
+
+Commands drawInto(const Image& i, uint32_t scissor = fullFrame) {
+    return {{0xFF000000u | i.siz << 19 | (i.width - 1), i.address}, {0xED000000, scissor}};
+}
+
+Commands fillArea(uint32_t color, const Area& a) {
+    return fillMode +
+           Commands{{0xF7000000, color},
+                    {0xF6000000 | corner(a.left + a.width - 1, a.top + a.height - 1), corner(a.left, a.top)}};
+}
+
+/// Loads a part of the image into texture memory, rows at the given distance in 64-bit words.
+Commands load(const Image& i, const Area& a, uint32_t line, uint32_t tmem = 0) {
+    return {{0xFD000000u | i.siz << 19 | (i.width - 1), i.address},
+            {0xF5000000u | i.siz << 19 | line << 9 | tmem, 0x07000000},
+            {0xF4000000 | corner(a.left, a.top), 0x07000000 | corner(a.left + a.width - 1, a.top + a.height - 1)}};
+}
+
+Commands drawTexels(const Texels& t, uint32_t x, uint32_t y, uint32_t firstTexel = 0, uint32_t step = 1) {
+    const uint32_t width = t.width / step;
+    return texelOnly + Commands{{0xF5000000u | t.fmt << 21 | t.siz << 19 | t.line << 9 | t.tmem, t.palette << 20},
+                                {0xF2000000, corner(t.width - 1, t.height - 1)},
+                                {0xE3001201, 0},
+                                {0xE4000000 | corner(x + width, y + t.height), corner(x, y)},
+                                {0xE1000000, firstTexel << 21},
+                                {0xF1000000, step << 26 | 0x400}};
+}
+
+const Commands drawOnScreen = begin + drawInto({image});
+
+class DrawnImages : public DrawnLists {
+protected:
+    using DrawnLists::DrawnLists;
+
+    /// Draws with and without a detour through the console's memory, and gives what is then on the screen's image.
+    std::vector<uint16_t> drawEitherWay(const Commands& commands, const std::string& what) {
+        std::vector<uint16_t> results[2];
+        for (const bool onGPU : {false, true}) {
+            screen.application.enhancementFlags.copyWithGPU = onGPU;
+            draw(commands);
+            for (uint32_t y = 0; y < 64; ++y)
+                for (uint32_t x = 0; x < 128; ++x) results[onGPU].push_back(pixel(x, y));
+        }
+        for (size_t i = 0; i < results[0].size(); ++i)
+            if (results[0][i] != results[1][i]) {
+                ADD_FAILURE() << what << ": pixel " << i % 128 << ", " << i / 128 << " is " << std::hex << results[1][i]
+                              << " on the GPU and " << results[0][i] << " in memory";
+                break;
+            }
+        return results[1];
+    }
+};
+
+class EnlargedImages : public DrawnImages {
+protected:
+    static constexpr uint32_t scale = 4;
+    EnlargedImages() : DrawnImages({320 * scale, 240 * scale}) {
+        screen.application.userConfig.resolution = ResolutionMode::Manual;
+        screen.application.userConfig.resolutionMultiplier = scale;
+    }
+    static std::array<uint8_t, 3> pixelOf(const Picture& picture, uint32_t x, uint32_t y) {
+        return picture.at(x * scale + scale / 2, y * scale + scale / 2);
+    }
+};
+
+struct Reading {
+    const char* what;
+    Texels texels;
+    uint32_t paletteMode = 0; // of the other mode
+    uint32_t firstTexel = 0, step = 1;
+};
+const Reading readings[] = {
+    {"as it is", {}},
+    {"grey and alpha", {FormatIA, Size16Bit}},
+    {"bytes", {FormatI, Size8Bit, 32}},
+    {"upper bytes", {FormatI, Size8Bit, 32}, 0, 0, 2},
+    {"lower bytes", {FormatI, Size8Bit, 32}, 0, 1, 2},
+    {"bytes as grey and alpha", {FormatIA, Size8Bit, 32}},
+    {"half bytes", {FormatI, Size4Bit, 64}},
+    {"the second of each four half bytes", {FormatI, Size4Bit, 64}, 0, 1, 4},
+    {"bytes with a palette", {FormatCI, Size8Bit, 32}, 0x8000},
+    {"upper bytes with a palette", {FormatCI, Size8Bit, 32}, 0x8000, 0, 2},
+    {"lower bytes with a palette", {FormatCI, Size8Bit, 32}, 0x8000, 1, 2},
+    {"bytes with a grey palette", {FormatCI, Size8Bit, 32}, 0xC000},
+    {"half bytes with the first palette", {FormatCI, Size4Bit, 64}, 0x8000},
+    {"half bytes with the tenth palette", {FormatCI, Size4Bit, 64, 8, 4, 0, 9}, 0x8000},
+    {"the third of each four half bytes with the last palette", {FormatCI, Size4Bit, 64, 8, 4, 0, 15}, 0xC000, 2, 4},
+    {"32-bit colours", {FormatIA, Size32Bit, 8}},
+};
+
+/// An image of many colours in `source`, read in one way or another.
+Commands read(const Reading& reading) {
+    Commands list = lists::head + fill(0x00010001) + drawInto({});
+    for (uint32_t i = 0; i < 8; ++i) {
+        const uint32_t color = (0x2469 + i * 0x3B57) & 0xFFFF;
+        list = list + fillArea(color << 16 | color, {i * 2, 0, 2, 8});
+    }
+    return list + drawOnScreen +
+           Commands{{0xFD100000, texture}, {0xF5000100, 0x07000000}, {0xF0000000, 0x073FC000}} + // 256 colours
+           load({}, {0, 0, 16, 8}, 4) + Commands{{0xE3001001, reading.paletteMode}} +
+           drawTexels(reading.texels, 40, 20, reading.firstTexel, reading.step) + end;
+}
+
+} // namespace
+
+TEST_F(DrawnImages, AreReadInOtherFormats) {
+    for (uint32_t i = 0; i < 256; ++i) memory.write16(texture + 2 * i, uint16_t(i * 0x0157 + 0x1234));
+    for (const Reading& reading : readings) {
+        const std::vector<uint16_t> pixels = drawEitherWay(read(reading), reading.what);
+        EXPECT_GT(std::set(pixels.begin(), pixels.end()).size(), 3u) << reading.what;
+    }
+}
+
+TEST_F(EnlargedImages, AreReadInOtherFormats) {
+    for (uint32_t i = 0; i < 256; ++i) memory.write16(texture + 2 * i, uint16_t(i * 0x0157 + 0x1234));
+    for (const Reading& reading : readings) {
+        draw(read(reading));
+        const Picture picture = screen.show(image);
+        for (uint32_t x = 40; x < 40 + reading.texels.width / reading.step; ++x) {
+            const auto [r, g, b] = pixelOf(picture, x, 22);
+            ASSERT_EQ(r >> 3 << 11 | g >> 3 << 6 | b >> 3 << 1, pixel(x, 22) & ~1) << reading.what << ", " << x;
+        }
+    }
+}
+
+/// What the GPU can't copy as a rectangle takes the way through memory, which has to have been drawn by then.
+TEST_F(DrawnImages, AreFinishedBeforeTheyAreLoaded) {
+    const Commands oddLoad{{0xFD10013F, source}, // two rows and a half from the middle of a row
+                           {0xF5100000, 0x07000000},
+                           {0xF3000000 | 160 << 12 | 4, 0x07000000 | (160 + 799) << 12}};
+    const Commands elsewhere = begin + drawInto({third}) + primitiveOnly + square;
+    for (const bool drawsBetween : {false, true}) {
+        draw(lists::head + fill(0xF801F801) + drawInto({}) + fill(0x003F003F) + drawInto({third}) + fill(0x00010001) +
+             end);
+        draw(lists::head + drawInto({}) + fill(0x07C107C1) + oddLoad + (drawsBetween ? elsewhere : Commands{}) +
+             drawOnScreen + drawTexels({}, 40, 20) + end);
+        EXPECT_EQ(pixel(44, 24), green) << drawsBetween;
+    }
+}
+
+/// A texture stays in the console's texture memory when the frame ends.
+TEST_F(DrawnImages, AreTexturesInTheNextFrameToo) {
+    for (const bool onGPU : {false, true}) {
+        screen.application.enhancementFlags.copyWithGPU = onGPU;
+        draw(lists::head + fill(0xF801F801) + drawInto({}) + fill(0xF801F801) + end);
+        draw(lists::head + drawInto({}) + fill(0x07C107C1) + load({}, {0, 0, 16, 8}, 4) + end);
+        draw(lists::head + drawInto({third}) + fill(0x003F003F) + load({third}, {0, 0, 16, 8}, 4, 100) + drawOnScreen +
+             drawTexels({}, 40, 20) + drawTexels({.tmem = 100}, 80, 20) + end);
+        EXPECT_EQ(pixel(44, 24), green) << onGPU;
+        EXPECT_EQ(pixel(84, 24), blue) << onGPU;
+    }
+}
+
+TEST_F(DrawnImages, CanBeSingleRows) {
+    for (uint32_t x = 0; x < 320; ++x) memory.write16(source + 2 * x, 0xFFFF);
+    const std::vector<uint16_t> pixels =
+        drawEitherWay(lists::head + fill(0xF801F801) + drawInto({}) + fillArea(0x07C107C1, {0, 0, 32, 1}) +
+                          drawOnScreen + load({}, {24, 0, 16, 1}, 4) + drawTexels({.height = 1}, 40, 20) + end,
+                      "a row");
+    EXPECT_EQ(pixels[20 * 128 + 40], green);
+    EXPECT_EQ(pixels[20 * 128 + 50], 0xFFFF);
+    EXPECT_EQ(screen.pixel(source, 31, 0), green);
+    EXPECT_EQ(screen.pixel(source, 32, 0), 0xFFFF) << "beside what was drawn";
+    EXPECT_EQ(screen.pixel(source, 319, 0), 0xFFFF);
+}
+
+TEST_F(DrawnImages, AreReadAsIfTheyHadAnotherWidth) {
+    const Commands columns = fillArea(0x07C107C1, {0, 0, 8, 240}) + fillArea(0x003F003F, {64, 0, 8, 240});
+    const std::vector<uint16_t> pixels =
+        drawEitherWay(lists::head + fill(0xF801F801) + drawInto({}) + fill(0xF801F801) + columns + drawOnScreen +
+                          load({source, Size16Bit, 64}, {0, 0, 16, 8}, 4) + drawTexels({}, 40, 20) + end,
+                      "64 pixels");
+    EXPECT_EQ(pixels[20 * 128 + 41], green);
+    EXPECT_EQ(pixels[21 * 128 + 41], blue);
+}
+
+TEST_F(DrawnImages, CanBeDepths) {
+    const Commands farthest = lists::head + drawInto({depthImage}) + fill(0xFFFCFFFC);
+    const Commands scene = begin + Commands{{0xE200001C, 0x0F0A4030}} + flatView + Commands{{0xD9000000, 0x00200005}} +
+                           shadeOnly + loadOthers + triangle;
+    const std::vector<uint16_t> pixels = drawEitherWay(
+        farthest + lists::head + fill(0xF801F801) + scene + drawOnScreen + load({depthImage}, {120, 90, 32, 20}, 8) +
+            drawTexels({.width = 32, .height = 20, .line = 8}, 40, 20) + end,
+        "depths");
+    EXPECT_EQ(std::set(pixels.begin(), pixels.end()).size(), 3u) << "the image, the farthest depth and the triangle's";
+}
+
+TEST_F(DrawnImages, CanHave32Bits) {
+    const Image large{.siz = Size32Bit};
+    const std::vector<uint16_t> pixels =
+        drawEitherWay(lists::head + fill(0xF801F801) + drawInto(large) + fillArea(0x204060FF, {0, 0, 16, 8}) +
+                          fillArea(0xC0A080FF, {4, 0, 4, 8}) + drawOnScreen + load(large, {0, 0, 16, 8}, 4) +
+                          drawTexels({.siz = Size32Bit}, 40, 20) + end,
+                      "32 bits");
+    EXPECT_EQ(memory.read32(source), 0x204060FFu);
+    EXPECT_EQ(memory.read32(source + 16), 0xC0A080FFu);
+    EXPECT_EQ(pixels[20 * 128 + 40], 0x2219);
+    EXPECT_EQ(pixels[20 * 128 + 45], 0xC521);
+    const Picture picture = screen.show(source, 32);
+    EXPECT_EQ(picture.at(2, 2), (std::array<uint8_t, 3>{0x20, 0x40, 0x60}));
+}
+
+/// The game's processor paints a little or a lot, over what is on the screen and over what becomes a texture.
+TEST_F(EnlargedImages, KeepWhatTheProcessorPaints) {
+    for (const uint32_t rows : {4, 200}) {
+        draw(lists::head + fill(0xF801F801) + drawInto({}) + fill(0xF801F801) + end);
+        screen.show(image);
+        for (const uint32_t painted : {image, source})
+            for (uint32_t i = 0; i < rows * 320; ++i) memory.write16(painted + 2 * i, 0xFFFF);
+        draw(drawOnScreen + primitiveOnly + Commands{{0xFA000000, 0x00FF00FF}} + square + load({}, {0, 0, 16, 8}, 4) +
+             drawTexels({}, 40, 220) + end);
+        const Picture picture = screen.show(image);
+        EXPECT_EQ(pixelOf(picture, 100, rows - 1), screenWhite) << rows;
+        EXPECT_EQ(pixelOf(picture, 100, rows), screenRed) << rows;
+        EXPECT_EQ(pixelOf(picture, 15, 15), screenGreen) << rows;
+        EXPECT_EQ(pixelOf(picture, 44, 220), screenWhite) << rows;
+        EXPECT_EQ(pixelOf(picture, 44, 226), rows > 8 ? screenWhite : screenRed) << rows;
+    }
+}
+
+/// A pause menu's background, say: drawn once, then only read.
+TEST_F(EnlargedImages, OutliveOtherSettings) {
+    draw(lists::head + fill(0xF801F801) + drawInto({}) + fill(0x07C107C1) + end);
+    for (const double resolution : {4.0, 2.0, 4.0}) {
+        screen.application.userConfig.resolutionMultiplier = resolution;
+        screen.application.pushUserConfiguration(true);
+        draw(drawOnScreen + load({}, {0, 0, 16, 8}, 4) + drawTexels({}, 40, 20) + end);
+        ++screen.vi.burst;
+        const Picture picture = screen.show(image);
+        EXPECT_EQ(pixelOf(picture, 44, 24), screenGreen) << resolution;
+        EXPECT_EQ(pixelOf(picture, 100, 100), screenRed) << resolution;
+    }
+}
+
+/// The picture is drawn for the screen alone.
+TEST_F(EnlargedImages, NeedNotReachTheMemory) {
+    screen.application.enhancementFlags.renderToRAM = false;
+    const Commands scene = lists::head + fill(0xF801F801) + drawInto({}) + fill(0x07C107C1) + drawOnScreen +
+                           load({}, {0, 0, 16, 8}, 4) + drawTexels({}, 40, 20) + end;
+    for (int frame = 0; frame < 2; ++frame) {
+        draw(scene);
+        ++screen.vi.burst;
+        const Picture picture = screen.show(image);
+        EXPECT_EQ(pixelOf(picture, 44, 24), screenGreen) << frame;
+        EXPECT_EQ(pixelOf(picture, 100, 100), screenRed) << frame;
+        EXPECT_EQ(pixel(100, 100), 0) << frame;
+    }
+    screen.application.enhancementFlags.renderToRAM = true;
+    draw(scene);
+    EXPECT_EQ(pixel(44, 24), green);
+    EXPECT_EQ(pixel(100, 100), red);
+}
+
+/// Interlaced pictures have so many rows that they are enlarged half as much; parts of them are drawn and read alike.
+TEST_F(EnlargedImages, CanHave480Rows) {
+    const Image tall{image, Size16Bit, 640};
+    constexpr uint32_t whole = 0x00A00780;
+    const Commands onTall = begin + drawInto(tall, whole);
+    draw(lists::head + drawInto(tall, whole) + fillArea(0xF801F801, {0, 0, 640, 480}) +
+         fillArea(0x07C107C1, {320, 400, 16, 8}) + end);
+    draw(onTall + load(tall, {320, 400, 16, 8}, 4) + drawTexels({}, 40, 20) + end); // only rows near the top
+    EXPECT_EQ(screen.pixel(image, 44, 24, 640), green);
+
+    screen.vi = {.status = 0x3242,
+                 .origin = image + 640 * 2,
+                 .width = 640,
+                 .vSync = 524,
+                 .hStart = 0x006C02EC,
+                 .vStart = 0x002501FF,
+                 .xScale = 0x400,
+                 .yScale = 0x800};
+    screen.application.updateScreen();
+    screen.application.waitForQueues();
+    RenderPicture shown = screen.application.readPicture();
+    const Picture picture{shown.width, shown.height, std::move(shown.pixels)};
+    const auto at = [&](uint32_t x, uint32_t y) {
+        const auto [b, g, r] = picture.at(x * 2 + 1, y * 2 + 1);
+        return std::array<uint8_t, 3>{r, g, b};
+    };
+    EXPECT_EQ(at(44, 24), screenGreen);
+    EXPECT_EQ(at(44, 40), screenRed);
+    EXPECT_EQ(at(328, 404), screenGreen);
+    EXPECT_EQ(at(600, 460), screenRed);
+}
+
+TEST_F(DrawnImages, CanBeShownAsSoonAsTheyAreDrawn) {
+    draw(lists::head + fill(0xF801F801) + end);
+    screen.show(image);
+    screen.application.presentSettings.presentationMode = PresentationMode::PresentEarly;
+    screen.application.pushPresentSettings();
+    draw(lists::head + fill(0x07C107C1) + drawInto({}) + fill(0x003F003F) + end);
+    screen.application.waitForQueues();
+    const RenderPicture picture = screen.application.readPicture();
+    EXPECT_EQ(picture.pixels[1], 255) << "green, before the console's screen changes";
+    EXPECT_EQ(picture.pixels[2], 0);
+}
+
+TEST_F(DrawnImages, AreShownWhenTheScreenTurnsToThem) {
+    screen.application.presentSettings.presentationMode = PresentationMode::Console;
+    screen.application.pushPresentSettings();
+    draw(lists::head + fill(0xF801F801) + drawInto({}) + fill(0x07C107C1) + end);
+    EXPECT_EQ(screen.show(image).at(50, 50), screenRed);
+    EXPECT_EQ(screen.show(source).at(50, 50), screenGreen);
+    EXPECT_EQ(screen.show(image).at(50, 50), screenRed);
+}
