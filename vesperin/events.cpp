@@ -111,6 +111,7 @@ static void run_graphics(renderer::WindowHandle window, std::promise<SetupResult
 static void run_tasks() {
     platform::set_thread_name("SP Task Thread");
     set_native_thread_priority(1);
+    platform::make_thread_realtime(); // its tasks are short, and the game's sound waits for them
 
     while (const std::optional<OSTask> task = events.tasks.pop()) {
         const auto run = callbacks().rsp.run_rsp_microcode;

@@ -245,7 +245,8 @@ void set_is_game_thread(bool is_game_thread) { self.is_game_thread = is_game_thr
 
 void set_native_thread_priority(int level) {
     if (level < 0 || level > 4) throw std::runtime_error("Invalid thread priority!");
-    platform::raise_thread_priority(level);
+    constexpr int steps[]{0, 1, 10, 15, 20}; // where a thread's turn comes late, sound has a gap
+    platform::raise_thread_priority(steps[level]);
 }
 
 void start_thread_cleaner() { contexts.cleaner = std::thread(clean_up_threads); }

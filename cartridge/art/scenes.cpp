@@ -79,7 +79,7 @@ Shape keep() {
         curve(half, {{left + 0.5f, -foot - 3}, {middle - 0.5f, -top * 0.7f - foot * 0.3f}, {middle, -top}});
         shape.push_back(half);
     };
-    wall(-13, 12, 0, 44, 2), crown(-13, 12, 44, 6);       // the great tower
+    wall(-13, 12, 0, 44, 2), crown(-13, 12, 44, 6);                   // the great tower
     wall(-21.5f, -12.5f, -4, 58, 0.6f), roof(-21.5f, -12.5f, 58, 82); // the watch tower
     shape.push_back({{-17.3f, -80}, {-17.3f, -88}, {-10, -85.5f}, {-17, -83.5f}});
     wall(-34, -20, -10, 18), crown(-34, -20, 18, 4);
@@ -121,7 +121,7 @@ static void write_name(Picture& picture) {
 
 // --- the title -------------------------------------------------------------------------------------------------------
 
-/// A ridge against the sky: its height above `foot` is noise with a peak at `summit`.
+/// A ridge against the sky: its form above the foot, made rough by noise.
 static Shape ridge(float foot, float relief, float rough, unsigned seed, std::function<float(float)> form) {
     Polygon line{{-10, 260}};
     for (float x = -10; x <= 330; x += 0.5f)

@@ -21,7 +21,10 @@ void stage_audio_reset() {
     sound_set_mode_index(options->sound_mode >> 4 & 3);
 }
 
+s32 align_to_32(s32 size) { return (size + 31) / 32 * 32; }
+bool is_maker_tag(Ptr<char> tag) { return read_text(tag, 4) == "VUSH"; }
+
 extern const std::span<const RoutineEntry> option_routines{
-    routines<options_block_init, player_kind_default, stage_audio_reset>};
+    routines<options_block_init, player_kind_default, align_to_32, is_maker_tag, stage_audio_reset>};
 
 } // namespace game

@@ -29,6 +29,12 @@ GUEST_ROUTINE(0x80092F0C, options_block_init);
 void player_kind_default(s32 player);
 GUEST_ROUTINE(0x80092EF8, player_kind_default);
 
+// For the file that they are saved in. Nobody calls these.
+s32 align_to_32(s32 size);
+GUEST_ROUTINE(0x80091FA0, align_to_32);
+bool is_maker_tag(Ptr<char> tag);
+GUEST_ROUTINE(0x80091FB8, is_maker_tag);
+
 /// Has all sound follow the options.
 void stage_audio_reset();
 GUEST_ROUTINE(0x8004C0C4, stage_audio_reset);

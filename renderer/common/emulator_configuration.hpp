@@ -15,7 +15,7 @@ struct EmulatorConfiguration {
 enum class PresentationMode : uint32_t { Console, SkipBuffering, PresentEarly };
 
 struct EnhancementConfiguration {
-    bool reinterpretFixULS = true;
+    bool reinterpretFixULS = true; // images read in smaller pixels show no others of those than on the console
     PresentationMode presentationMode = PresentationMode::SkipBuffering;
     bool fixRectLR = true;
     bool forceBranch = false; // always the nearest level of detail

@@ -65,9 +65,9 @@ void FrameMatcher::match(WorkloadDrawData& drawData) {
             const Camera &camera = current.cameras[i], &before = previous.cameras[j];
             if (camera.type != before.type) continue;
             const Projection &a = *camera.projections.front(), &b = *before.projections.front();
-            pairs.emplace_back(matrixAbsDifference(current.view(a), previous.view(b)) +
-                                   matrixAbsDifference(current.projection(a), previous.projection(b)),
-                               i, j);
+            const float difference = matrixAbsDifference(current.view(a), previous.view(b)) +
+                                     matrixAbsDifference(current.projection(a), previous.projection(b));
+            if (std::isfinite(difference)) pairs.emplace_back(difference, i, j);
         }
     std::ranges::sort(pairs);
     std::vector<bool> matched(current.cameras.size()), taken(previous.cameras.size());

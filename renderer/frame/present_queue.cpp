@@ -178,10 +178,10 @@ RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, Presentatio
     noteView(onScreen->width);
 
     RenderTargetManager& targets = shared.renderTargetManager;
-    RenderTarget* const target = targets.get({*shown, ImageUsage::Color});
+    RenderTarget* const target = targets.get({*shown, ImageUsage::Color}, true);
     if (target->isEmpty()) return nullptr;
     if (shown->isModifiedByOther(ImageUsage::Color)) {
-        RenderTarget* const depth = targets.get({*shown, shown->modifiedBy});
+        RenderTarget* const depth = targets.get({*shown, shown->modifiedBy}, true);
         if (!depth->isEmpty()) {
             const FixedRect& rect = shown->modifiedRect;
             const RenderWorkerExecution execution(bindings.worker);

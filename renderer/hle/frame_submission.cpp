@@ -116,9 +116,12 @@ void State::completeDrawCalls() {
                     std::span(data.drawCallTiles).subspan(call.rdpTileIndex, call.rdpTileCount), settings);
                 call.renderParams = {call.combineL(), call.combineH(), call.otherModeL(), call.otherModeH(),
                                      result.flags};
-                if (std::ranges::any_of(std::span(data.loadOperations).subspan(call.loadOpStart, call.loadOpCount),
-                                        &LoadOperation::readsDrawnImage))
-                    loadingPairs.push_back(&pair);
+                const std::span loads = std::span(data.loadOperations).subspan(call.loadOpStart, call.loadOpCount);
+                for (const LoadOperation& load : loads) {
+                    if (!load.readsDrawnImage) continue;
+                    if (load.type == LoadOperationType::TLUT) pair.hasDrawnImage = true; // no GPU copies palettes
+                    else loadingPairs.push_back(&pair);
+                }
                 if (result.samplesDrawnImage)
                     for (FramebufferPair* loading : loadingPairs) loading->hasDrawnImage = true;
                 if (result.hasUnusualBlender && core.userConfig->developerMode)

@@ -7,6 +7,7 @@
 #include "renderer/targets/ram_framebuffer.hpp"
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -106,7 +107,7 @@ public:
     void forgetTMEMRange(uint32_t tmem, uint32_t words, uint32_t mask);
     TMEMLookupResult findTMEMTileCopy(uint32_t tmem, uint32_t lineWidth, uint8_t siz, uint8_t format) const;
 
-    std::unordered_map<uint32_t, RamFramebuffer> framebufferMap; // by start address
+    std::map<uint32_t, RamFramebuffer> framebufferMap; // by start address
     std::unordered_map<uint64_t, TileCopy> tileCopyMap;
     std::vector<TMEMRange> tmemRanges;
     uint64_t frameId = 0;

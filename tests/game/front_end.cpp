@@ -309,6 +309,14 @@ TEST(GameFlags, HaveTheirPlaces) {
     EXPECT_EQ(packed2_get(16), 3u);
 }
 
+TEST(Options, FileHelpers) {
+    const GameMachine machine;
+    const struct { s32 size, aligned; } sizes[]{{0, 0}, {1, 32}, {32, 32}, {33, 64}, {-1, 0}, {-33, 0}, {-64, -32}};
+    for (const auto& c : sizes) EXPECT_EQ(align_to_32(c.size), c.aligned) << c.size;
+    EXPECT_TRUE(is_maker_tag(GameMachine::text("VUSHx")));
+    EXPECT_FALSE(is_maker_tag(GameMachine::text("VUS")));
+}
+
 // --- dialogs ---------------------------------------------------------------------------------------------------------
 
 TEST(FrontEnd, GoesOnAsDialogsAreAnswered) {

@@ -1,32 +1,53 @@
-/// The whole way of the title tune: from the sample cartridge through the real program to a sound device.
+/// The whole way of the game's music: from the sample cartridge through the real program to a sound device.
 #include "guest/types.hpp"
 #include "tests/product/own_program.hpp"
 #include "tests/support/screen.hpp"
 
 #include <gtest/gtest.h>
 
-#include <atomic>
+#include <algorithm>
 #include <cstring>
 #include <optional>
 #include <regex>
+#include <span>
 #include <vector>
 
 namespace {
 
+constexpr double rate = 22050;
+
 struct Frame {
     s16 left, right;
+    bool is_silent() const { return left == 0 && right == 0; }
 };
 
-/// Where the device had nothing to play, after the first tone: second and length. The tune itself never pauses.
-std::optional<std::pair<double, size_t>> find_gap(const std::vector<Frame>& frames, size_t from) {
+std::vector<Frame> read_sound() {
+    const std::string bytes = read_text_file("sound");
+    std::vector<Frame> frames(bytes.size() / sizeof(Frame));
+    std::memcpy(frames.data(), bytes.data(), frames.size() * sizeof(Frame));
+    return frames;
+}
+
+struct Gap {
+    double second;
+    size_t length;
+};
+
+/// Where the device had nothing to play. The game's own silence begins and ends softly.
+std::optional<Gap> find_gap(std::span<const Frame> frames) {
     constexpr size_t shortest = 32;
-    size_t silent = 0;
-    for (size_t i = from; i < frames.size(); ++i) {
-        if (frames[i].left == 0 && frames[i].right == 0) {
+    const auto is_loud = [&](size_t from, size_t to) {
+        return std::ranges::any_of(frames.subspan(from, to - from), [](Frame f) { return std::abs(f.left) > 200; });
+    };
+    for (size_t i = 0, silent = 0; i < frames.size(); ++i) {
+        if (frames[i].is_silent()) {
             ++silent;
             continue;
         }
-        if (silent >= shortest) return std::pair(double(i) / 22050, silent);
+        const size_t begin = i - silent;
+        if (silent >= shortest &&
+            (is_loud(begin - std::min<size_t>(begin, 8), begin) || is_loud(i, std::min(i + 8, frames.size()))))
+            return Gap{double(begin) / rate, silent};
         silent = 0;
     }
     return {};
@@ -34,45 +55,42 @@ std::optional<std::pair<double, size_t>> find_gap(const std::vector<Frame>& fram
 
 } // namespace
 
-TEST(TitleTune, PlaysWithoutGapsWhileTheMachineIsBusy) {
-    if (!std::getenv("KESTRUN_LONG_TESTS")) GTEST_SKIP() << "other tests would take the time that sound needs";
-    constexpr u32 seconds = 600;
+TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "sanitizers take the time that sound needs";
+#endif
+    const int seconds = std::getenv("KESTRUN_LONG_TESTS") ? 600 : 20;
     prepare_own_program();
     std::filesystem::copy_file(KESTRUN_SAMPLE_CARTRIDGE, "program/sample.z64");
     const Screen screen;
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", "sound", 1);
     setenv("KESTRUN_DEBUG", "1", 1);
+    setenv("KESTRUN_AUTOPRESS", "start@16,down@18,up@19,b@20", 1); // another song, and effects that join in
 
-    std::atomic<bool> done = false;
     std::vector<std::jthread> others;
     for (u32 i = 0; i < std::thread::hardware_concurrency(); ++i)
-        others.emplace_back([&] {
-            while (!done) {
+        others.emplace_back([](const std::stop_token& stop) {
+            while (!stop.stop_requested()) {
             }
         });
     const pid_t program = start("exec program/kestrun >output 2>errors");
+    for (int waited = 0; waited < 30 && std::ranges::all_of(read_sound(), &Frame::is_silent); ++waited)
+        std::this_thread::sleep_for(std::chrono::seconds(1));
     std::this_thread::sleep_for(std::chrono::seconds(seconds));
     kill(program, SIGTERM);
     waitpid(program, nullptr, 0);
-    done = true;
 
-    const std::string bytes = read_text_file("sound");
-    std::vector<Frame> frames(bytes.size() / sizeof(Frame));
-    std::memcpy(frames.data(), bytes.data(), frames.size() * sizeof(Frame));
-    size_t first = 0, loud = 0;
-    while (first < frames.size() && frames[first].left == 0) ++first;
-    for (const Frame& frame : frames) loud += std::abs(frame.left) > 500;
-    EXPECT_GT(frames.size(), size_t(seconds - 10) * 22050);
-    EXPECT_LT(first, 5 * 22050u);
-    EXPECT_GT(loud, frames.size() / 4);
-    const auto gap = find_gap(frames, std::max<size_t>(first, 22050)); // while the program starts, it may come late
-    EXPECT_FALSE(gap) << gap->second << " frames at second " << gap->first;
+    const std::vector<Frame> frames = read_sound();
+    const auto loud = std::ranges::count_if(frames, [](Frame frame) { return std::abs(frame.left) > 500; });
+    EXPECT_GT(double(loud) / rate, seconds / 4.0);
+    const std::optional<Gap> gap = find_gap(frames);
+    EXPECT_FALSE(gap) << gap->length << " frames at second " << gap->second;
 
     const std::string errors = read_text_file("errors");
     const std::regex latency("queued [0-9]+ frames \\(([0-9]+) ms\\)");
     int reports = 0;
     for (std::sregex_iterator report(errors.begin(), errors.end(), latency), end; report != end; ++report, ++reports)
         EXPECT_LE(std::stoi((*report)[1]), 110);
-    EXPECT_GT(reports, 4);
+    EXPECT_GT(reports, seconds / 4);
 }

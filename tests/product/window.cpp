@@ -102,12 +102,19 @@ protected:
         return program;
     }
 
-    /// The window shows nothing but the colour that stands for the game, in this size.
-    static void expect_picture(const std::string& size) {
-        const std::string picture = size + " 1 srgb(15,20,36)";
-        EXPECT_EQ(ask_until([&](const std::string& answer) { return answer == picture; },
-                            "import -silent -window $WINDOW -format '%wx%h %k %[pixel:p{0,0}]' info:-"),
-                  picture);
+    /// The window has this size, and the game fills it as far as its shape allows.
+    static void expect_picture(int width, int height) {
+        struct {
+            int width = 0, height = 0, picture_width = 0, picture_height = 0; // without a border of one colour
+        } seen;
+        const auto is_good = [&](const std::string& answer) {
+            std::sscanf(answer.c_str(), "%dx%d %dx%d", &seen.width, &seen.height, &seen.picture_width,
+                        &seen.picture_height);
+            return seen.width == width && seen.height == height && seen.picture_width > width * 4 / 5 &&
+                   seen.picture_height > height * 4 / 5;
+        };
+        const std::string answer = ask_until(is_good, "import -silent -window $WINDOW -format '%wx%h %@' info:-");
+        EXPECT_TRUE(is_good(answer)) << answer << " in place of " << width << 'x' << height;
     }
 
 private:
@@ -116,15 +123,15 @@ private:
 
 TEST_F(Window, FollowsThePlayer) {
     const pid_t program = start_program("exec program/kestrun >output 2>errors");
-    expect_picture("1280x960");
+    expect_picture(1280, 960);
     ask("xdotool key F11");
-    expect_picture("1600x1200");
+    expect_picture(1600, 1200);
     ask("xdotool key alt+Return");
-    expect_picture("1280x960");
+    expect_picture(1280, 960);
     ask("xdotool windowsize $WINDOW 700 500");
-    expect_picture("700x500");
+    expect_picture(700, 500);
     ask("xdotool windowminimize $WINDOW; sleep 1; xdotool windowmap $WINDOW");
-    expect_picture("700x500");
+    expect_picture(700, 500);
 
     ask("xdotool key alt+F4");
     EXPECT_EQ(wait_for_end(program), 0);
@@ -133,7 +140,7 @@ TEST_F(Window, FollowsThePlayer) {
 
 TEST_F(Window, FillsTheScreenWhenAskedTo) {
     const pid_t program = start_program("exec program/kestrun --fullscreen --developer >output 2>errors");
-    expect_picture("1600x1200");
+    expect_picture(1600, 1200);
     EXPECT_FALSE(std::filesystem::exists("program/settings.json"));
     kill(program, SIGTERM);
     EXPECT_EQ(wait_for_end(program), 0);

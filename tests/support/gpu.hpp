@@ -3,13 +3,12 @@
 
 #include "renderer/gpu/offscreen_swap_chain.hpp"
 #include "renderer/gpu/vulkan/vulkan_interface.hpp"
+#include "tests/support/vulkan_drivers.hpp"
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 #include <cstring>
-#include <dlfcn.h>
-#include <dlfcn.h>
 #include <malloc.h>
 
 /// The device is made by the first test of the process that asks for it. A worker stands ready for work and for
@@ -24,17 +23,13 @@ protected:
             ASSERT_TRUE(interface) << "this machine has no Vulkan";
             device = interface->createDevice();
             ASSERT_TRUE(device);
-            // They leak a little, which can be told from our own leaks only as long as they are loaded.
-            for (const char* name : {"libVkLayer_khronos_validation.so", "libvulkan_lvp.so"})
-                dlopen(name, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+            keepVulkanDriversLoaded();
         }
         worker = std::make_unique<Ulvo::RenderWorker>(device.get(), "Test", Ulvo::RenderCommandListType::DIRECT);
     }
 
     /// What was never destroyed is told here as well.
     static void TearDownTestSuite() {
-        // It stays loaded, so that the leak checker can tell its leaks from ours.
-        dlopen("libVkLayer_khronos_validation.so", RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
         device.reset();
         interface.reset();
     }

@@ -3,6 +3,7 @@
 
 #include "renderer/app/application.hpp"
 #include "renderer/gpu/vulkan/vulkan_interface.hpp"
+#include "tests/support/vulkan_drivers.hpp"
 
 #include <gtest/gtest.h>
 
@@ -43,6 +44,7 @@ public:
 
     void start(Ulvo::GBIFamily family = Ulvo::GBIFamily::F3DEX2) {
         ASSERT_EQ(application.setup(), Ulvo::SetupResult::Success);
+        keepVulkanDriversLoaded();
         for (uint32_t i = 0; i < 2 * microcodeSize; ++i) memory[program + i] = uint8_t(i * 7 + 1);
         application.addMicrocode({"Test", family, {}}, {memory + program, microcodeSize},
                                  {memory + data, microcodeSize});

@@ -46,6 +46,8 @@ public:
             game::pi_setup();
             game::scheduler_create(game::ntsc_mode, 1);
             game::sound_init();
+            listen(0.2); // until as much waits to be played as the game wants, and each second makes a second of sound
+            heard.clear();
             code();
         });
     }

@@ -79,5 +79,6 @@ void main() {
         uint parts = sourceBits / bits;
         v = v >> ((parts - 1u - pixel % parts) * bits) & ((1u << bits) - 1u);
     }
-    imageStore(gOutput, ivec2(p), gConstants.tlutFormat != 0u && gConstants.dstSiz < 2u ? paletteColor(v) : decode(v));
+    uint index = v >> (max(bits, 8u) - 8u); // a texel's first byte, when it has several
+    imageStore(gOutput, ivec2(p), gConstants.tlutFormat != 0u ? paletteColor(index) : decode(v));
 }

@@ -106,9 +106,11 @@ vec4 sampleNative(Sampled tile, bool linear, vec2 uv, vec2 uvdx, vec2 uvdy) {
 }
 #endif
 
+const float interpolationError = 1.0 / 64.0; // coordinates fall a little short of whole texels
+
 // Reads of an image in smaller pixels take one of several texels; what lies between them on a larger screen repeats it.
 float steppedTexel(float texel, float step, float first) {
-    return step > 0.0 ? floor((texel - first) / step) * step + first : texel;
+    return step > 0.0 ? floor((texel - first + interpolationError) / step) * step + first : texel;
 }
 
 vec4 sampleTile(RenderParams rp, Sampled tile, vec2 uv, vec2 uvdx, vec2 uvdy) {
@@ -119,7 +121,7 @@ vec4 sampleTile(RenderParams rp, Sampled tile, vec2 uv, vec2 uvdx, vec2 uvdy) {
 
     uint filtering = textureFilter(rp);
     bool point = filtering == filterPoint, linear = (rp.flags & flagLinearFiltering) != 0u;
-    if (point) position = floor(position + 1.0 / 64.0); // interpolated coordinates fall a little short of whole texels
+    if (point) position = floor(position + interpolationError);
 
     vec4 c = vec4(0);
     bool native = false;

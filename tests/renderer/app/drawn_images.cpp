@@ -90,42 +90,48 @@ protected:
     }
 };
 
+/// Of 64 by 8 pixels with 16 bits.
 struct Reading {
     const char* what;
-    Texels texels;
-    uint32_t paletteMode = 0; // of the other mode
+    uint8_t fmt, siz;
+    uint32_t paletteMode = 0, palette = 0; // the mode is the other mode's
     uint32_t firstTexel = 0, step = 1;
+
+    uint32_t texels() const { return 64 * 4 >> siz; }
 };
 const Reading readings[] = {
-    {"as it is", {}},
-    {"grey and alpha", {FormatIA, Size16Bit}},
-    {"bytes", {FormatI, Size8Bit, 32}},
-    {"upper bytes", {FormatI, Size8Bit, 32}, 0, 0, 2},
-    {"lower bytes", {FormatI, Size8Bit, 32}, 0, 1, 2},
-    {"bytes as grey and alpha", {FormatIA, Size8Bit, 32}},
-    {"half bytes", {FormatI, Size4Bit, 64}},
-    {"the second of each four half bytes", {FormatI, Size4Bit, 64}, 0, 1, 4},
-    {"bytes with a palette", {FormatCI, Size8Bit, 32}, 0x8000},
-    {"upper bytes with a palette", {FormatCI, Size8Bit, 32}, 0x8000, 0, 2},
-    {"lower bytes with a palette", {FormatCI, Size8Bit, 32}, 0x8000, 1, 2},
-    {"bytes with a grey palette", {FormatCI, Size8Bit, 32}, 0xC000},
-    {"half bytes with the first palette", {FormatCI, Size4Bit, 64}, 0x8000},
-    {"half bytes with the tenth palette", {FormatCI, Size4Bit, 64, 8, 4, 0, 9}, 0x8000},
-    {"the third of each four half bytes with the last palette", {FormatCI, Size4Bit, 64, 8, 4, 0, 15}, 0xC000, 2, 4},
-    {"32-bit colours", {FormatIA, Size32Bit, 8}},
+    {"as it is", FormatRGBA, Size16Bit},
+    {"grey and alpha", FormatIA, Size16Bit},
+    {"bytes", FormatI, Size8Bit},
+    {"upper bytes", FormatI, Size8Bit, 0, 0, 0, 2},
+    {"lower bytes", FormatI, Size8Bit, 0, 0, 1, 2},
+    {"bytes as grey and alpha", FormatIA, Size8Bit},
+    {"half bytes", FormatI, Size4Bit},
+    {"the second of each four half bytes", FormatI, Size4Bit, 0, 0, 1, 4},
+    {"bytes with a palette", FormatCI, Size8Bit, 0x8000},
+    {"upper bytes with a palette", FormatCI, Size8Bit, 0x8000, 0, 0, 2},
+    {"lower bytes with a palette", FormatCI, Size8Bit, 0x8000, 0, 1, 2},
+    {"bytes with a grey palette", FormatCI, Size8Bit, 0xC000},
+    {"half bytes with the first palette", FormatCI, Size4Bit, 0x8000},
+    {"half bytes with the tenth palette", FormatCI, Size4Bit, 0x8000, 9},
+    {"the third of each four half bytes with the last palette", FormatCI, Size4Bit, 0xC000, 15, 2, 4},
+    {"pixels with a palette", FormatRGBA, Size16Bit, 0x8000},
+    {"32-bit colours", FormatIA, Size32Bit},
 };
 
 /// An image of many colours in `source`, read in one way or another.
 Commands read(const Reading& reading) {
     Commands list = lists::head + fill(0x00010001) + drawInto({});
-    for (uint32_t i = 0; i < 8; ++i) {
+    for (uint32_t i = 0; i < 32; ++i) {
         const uint32_t color = (0x2469 + i * 0x3B57) & 0xFFFF;
         list = list + fillArea(color << 16 | color, {i * 2, 0, 2, 8});
     }
     return list + drawOnScreen +
            Commands{{0xFD100000, texture}, {0xF5000100, 0x07000000}, {0xF0000000, 0x073FC000}} + // 256 colours
-           load({}, {0, 0, 16, 8}, 4) + Commands{{0xE3001001, reading.paletteMode}} +
-           drawTexels(reading.texels, 40, 20, reading.firstTexel, reading.step) + end;
+           load({}, {0, 0, 64, 8}, 16) + Commands{{0xE3001001, reading.paletteMode}} +
+           drawTexels({reading.fmt, reading.siz, reading.texels(), 8, 16, 0, reading.palette}, 40, 20,
+                      reading.firstTexel, reading.step) +
+           end;
 }
 
 } // namespace
@@ -143,7 +149,7 @@ TEST_F(EnlargedImages, AreReadInOtherFormats) {
     for (const Reading& reading : readings) {
         draw(read(reading));
         const Picture picture = screen.show(image);
-        for (uint32_t x = 40; x < 40 + reading.texels.width / reading.step; ++x) {
+        for (uint32_t x = 40; x < 40 + reading.texels() / reading.step; ++x) {
             const auto [r, g, b] = pixelOf(picture, x, 22);
             ASSERT_EQ(r >> 3 << 11 | g >> 3 << 6 | b >> 3 << 1, pixel(x, 22) & ~1) << reading.what << ", " << x;
         }
@@ -163,6 +169,16 @@ TEST_F(DrawnImages, AreFinishedBeforeTheyAreLoaded) {
              drawOnScreen + drawTexels({}, 40, 20) + end);
         EXPECT_EQ(pixel(44, 24), green) << drawsBetween;
     }
+}
+
+TEST_F(DrawnImages, CanBePalettes) {
+    for (uint32_t i = 0; i < 64; ++i) memory.write16(texture + 2 * i, 0x0203); // indices
+    draw(lists::head + fill(0xF801F801) + drawInto({}) + fill(0x003F003F) + end);
+    draw(lists::head + drawInto({}) + fillArea(0x07C107C1, {0, 0, 4, 4}) + drawOnScreen +
+         Commands{{0xFD10013F, source}, {0xF5000100, 0x07000000}, {0xF0000000, 0x0700C000}} +
+         load({texture, Size16Bit, 8}, {0, 0, 8, 8}, 2) + Commands{{0xE3001001, 0x8000}} +
+         drawTexels({FormatCI, Size8Bit, 16, 8, 2}, 40, 20) + end);
+    EXPECT_EQ(pixel(41, 20), green);
 }
 
 /// A texture stays in the console's texture memory when the frame ends.

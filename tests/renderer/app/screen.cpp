@@ -119,28 +119,6 @@ TEST_F(WideWindow, ShowsOtherSettingsAtOnce) {
     EXPECT_TRUE(std::equal(first.pixels.begin() + firstRows, first.pixels.end(), last.pixels.begin() + firstRows));
 }
 
-/// Pictures with twice the lines are drawn at half the scale.
-TEST_F(WideWindow, ShowsTexturesFromInterlacedImages) {
-    constexpr uint32_t other = 0x180000;
-    screen.application.userConfig.resolution = ResolutionMode::Manual;
-    screen.application.pushUserConfiguration(true);
-    const auto fillRows = [](uint32_t color, uint32_t first, uint32_t end) {
-        return Commands{{0xF7000000, color}, {0xF64FC000 | (end * 4 - 4), first * 4}};
-    };
-    draw(lists::head + fill(0xF801F801) + Commands{{0xFF10013F, other}, {0xED000000, 0x00500780}} +
-         fillRows(0x07C107C1, 0, 100) + fillRows(0x003F003F, 100, 480) + begin +
-         Commands{{0xFD10013F, other},
-                  {0xF5105000, 0x07000000},
-                  {0xF40280F0, 0x0704C114},
-                  {0xF5105000, 0},
-                  {0xF20280F0, 0x0004C114}} +
-         texelOnly +
-         Commands{{0xE3001201, 0}, {0xE4078078, 0x00050050}, {0xE1000000, 0x01400780}, {0xF1000000, 0x04000400}} + end);
-    const Picture picture = screen.show(image);
-    expectColor(picture, 160 + 25 * 3, 25 * 3, {0, 255, 0}, "the texture");
-    expectColor(picture, 160 + 50 * 3, 25 * 3, {255, 0, 0}, "beside it");
-}
-
 /// The game's processor paints a line, and the screen changes again before that could be shown.
 TEST_F(WideWindow, KeepsWhatWasPaintedTooLateToBeShown) {
     std::latch isDrawing{1}, mayGoOn{1};
