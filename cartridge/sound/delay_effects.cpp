@@ -33,7 +33,7 @@ void fill(const BuiltinEffects& effects) {
           {3400, 6200, 0.6, -0.6, 0.25},
           {6200, 8800, 0.55, -0.55, 0.25, 0, 0, 0.6}});
     fill(*effects.chorus, 1200, {{0, 800, 0, 0, 0.9, 600, 4000}});
-    fill(*effects.flanger, 600, {{0, 200, 0.5, 0, 0.8, 250, 2500}});
+    fill(*effects.flanger, 600, {{0, 240, 0.5, 0, 0.8, 800, 1500}});
     fill(*effects.echo, 6000, {{0, 5600, 0.4, 0, 0.6, 0, 0, 0.3}});
     fill(*effects.plain, 400, {{0, 200, 0, 0, 0.5}});
 }

@@ -8,7 +8,7 @@
 namespace cartridge {
 
 struct DelaySection {
-    s32 input_tap, output_tap; // in whole 8 samples, at least a sub-frame apart
+    s32 input_tap, output_tap; // in whole 8 samples, a sub-frame apart and what modulation takes
     double feedback, feed_forward, gain;
     s32 modulation_rate = 0, modulation_depth = 0;
     double damping = 0;

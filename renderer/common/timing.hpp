@@ -1,6 +1,7 @@
 /// The renderer's clock, the timer behind its graphs, and the sleep that paces frames.
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -36,12 +37,12 @@ public:
 
     uint32_t historyIndex() const { return nextSample; } // the oldest sample
     std::size_t historySize() const { return history.size(); }
-    const double* historyData() const { return history.data(); }
+    const std::atomic<double>* historyData() const { return history.data(); }
     double historyAverage() const;
 
 private:
-    std::vector<double> history; // milliseconds, a ring
-    uint32_t nextSample = 0;
+    std::vector<std::atomic<double>> history; // milliseconds, a ring
+    std::atomic<uint32_t> nextSample = 0;
     double total = 0.0;
     Timestamp startTime = 0; // 0: not running
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cfloat>
+#include <concepts>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -285,30 +286,17 @@ enum class RenderSampleCounts : uint32_t {
     COUNT_64 = 0x40,
 };
 
-template <class T> constexpr bool isRenderBitSet = false;
-template <> inline constexpr bool isRenderBitSet<RenderBufferFlags> = true;
-template <> inline constexpr bool isRenderBitSet<RenderTextureFlags> = true;
-template <> inline constexpr bool isRenderBitSet<RenderBarrierStages> = true;
-template <> inline constexpr bool isRenderBitSet<RenderBufferAccess> = true;
-template <> inline constexpr bool isRenderBitSet<RenderShaderStageFlags> = true;
-template <> inline constexpr bool isRenderBitSet<RenderSampleCounts> = true;
-
 template <class T>
-requires isRenderBitSet<T>
-constexpr T operator|(T a, T b) { return T(uint32_t(a) | uint32_t(b)); }
+concept RenderBitSet = std::same_as<T, RenderBufferFlags> || std::same_as<T, RenderTextureFlags> ||
+    std::same_as<T, RenderBarrierStages> || std::same_as<T, RenderBufferAccess> ||
+    std::same_as<T, RenderShaderStageFlags> || std::same_as<T, RenderSampleCounts>;
 
-template <class T>
-requires isRenderBitSet<T>
-constexpr T operator&(T a, T b) { return T(uint32_t(a) & uint32_t(b)); }
-
-template <class T>
-requires isRenderBitSet<T>
-constexpr T& operator|=(T& a, T b) { return a = a | b; }
+template <RenderBitSet T> constexpr T operator|(T a, T b) { return T(uint32_t(a) | uint32_t(b)); }
+template <RenderBitSet T> constexpr T operator&(T a, T b) { return T(uint32_t(a) & uint32_t(b)); }
+template <RenderBitSet T> constexpr T& operator|=(T& a, T b) { return a = a | b; }
 
 /// Whether the set holds at least one of the bits.
-template <class T>
-requires isRenderBitSet<T>
-constexpr bool hasAny(T set, T bits) { return (set & bits) != T::NONE; }
+template <RenderBitSet T> constexpr bool hasAny(T set, T bits) { return (set & bits) != T::NONE; }
 
 struct RenderBufferReference {
     const RenderBuffer* ref = nullptr;

@@ -299,6 +299,15 @@ TEST_F(Sound, RequestsAreRefusedOrTakenToTheirRange) {
     });
 }
 
+TEST_F(Sound, FramesAreCountedOnce) {
+    play([] {
+        start("a4/1 |");
+        const s32 before = audio_frame_count;
+        SoundingConsole::listen(0.5);
+        EXPECT_NEAR(audio_frame_count - before, 30, 1);
+    });
+}
+
 // --- damage ----------------------------------------------------------------------------------------------------------
 
 TEST_F(Sound, DamagedSongsFallSilent) {

@@ -171,6 +171,16 @@ TEST_F(SynthesizerVoices, ReverbFollowsAndDiesAway) {
     EXPECT_EQ(synth_set_fx_preset(effect_preset_count), 1);
 }
 
+TEST_F(SynthesizerVoices, ModulatedEchoesHaveNoSeams) {
+    constexpr s32 flanger = 5;
+    ASSERT_GT(effect_preset_count, flanger);
+    synth_set_fx_preset(flanger);
+    start(studio.voice(), studio.wave(WaveKind::raw, sine(100, 1000), 0, 1000), 1, 64, 127);
+    studio.play(3);
+    EXPECT_GT(loudness(left(1)), 0.1);
+    EXPECT_LT(highest_step(left(1)), 0.1);
+}
+
 TEST_F(SynthesizerVoices, StealsTheLeastImportantVoiceWithAFade) {
     const Ptr<WaveTable> wave = studio.wave(WaveKind::adpcm, sine(100, 1000), 0, 1000);
     const Ptr<VirtualVoice> first = studio.voice(5), quiet = studio.voice(2);

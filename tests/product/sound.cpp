@@ -33,21 +33,20 @@ struct Gap {
     size_t length;
 };
 
-/// Where the device had nothing to play. The game's own silence begins and ends softly.
+/// Where sound breaks off because the device had nothing to play. The game's own sounds die away.
 std::optional<Gap> find_gap(std::span<const Frame> frames) {
     constexpr size_t shortest = 32;
-    const auto is_loud = [&](size_t from, size_t to) {
-        return std::ranges::any_of(frames.subspan(from, to - from), [](Frame f) { return std::abs(f.left) > 200; });
-    };
-    for (size_t i = 0, silent = 0; i < frames.size(); ++i) {
+    constexpr int loud = 200;
+    size_t silent = 0;
+    int level = 0; // lately
+    for (size_t i = 0; i < frames.size(); ++i) {
         if (frames[i].is_silent()) {
             ++silent;
             continue;
         }
-        const size_t begin = i - silent;
-        if (silent >= shortest &&
-            (is_loud(begin - std::min<size_t>(begin, 8), begin) || is_loud(i, std::min(i + 8, frames.size()))))
-            return Gap{double(begin) / rate, silent};
+        const bool paused = silent >= shortest;
+        if (paused && level > loud) return Gap{double(i - silent) / rate, silent};
+        level = std::max(std::abs(frames[i].left), paused ? 0 : level * 7 / 8);
         silent = 0;
     }
     return {};
@@ -75,7 +74,7 @@ TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
             }
         });
     const pid_t program = start("exec program/kestrun >output 2>errors");
-    for (int waited = 0; waited < 30 && std::ranges::all_of(read_sound(), &Frame::is_silent); ++waited)
+    for (int waited = 0; waited < 25 && std::ranges::all_of(read_sound(), &Frame::is_silent); ++waited)
         std::this_thread::sleep_for(std::chrono::seconds(1));
     std::this_thread::sleep_for(std::chrono::seconds(seconds));
     kill(program, SIGTERM);

@@ -49,7 +49,7 @@ public:
         setenv("DISPLAY", ask_until(something, "sed s/^/:/ screen").c_str(), 1);
         setenv("SDL_VIDEODRIVER", "x11", 1);
         manager = start("exec openbox --config-file /etc/xdg/openbox/rc.xml >/dev/null 2>&1");
-        ask_until(something, "xprop -root _NET_SUPPORTING_WM_CHECK | grep '#'");
+        ask_until(something, "xprop -root _NET_CLIENT_LIST | grep '#'"); // it takes no window before
     }
     ~Screen() {
         for (const pid_t process : {manager, server}) {

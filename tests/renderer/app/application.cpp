@@ -322,6 +322,7 @@ TEST_F(DebuggedWindow, ChangesAndStoresSettings) {
     click(78, 415);
     EXPECT_FALSE(renderer->application.userConfig.threePointFiltering);
     EXPECT_FALSE(stored().threePointFiltering);
+    click(266, 97); // where other threads' times are
     press("F1");
     EXPECT_TRUE(std::filesystem::exists("data/ulvo-imgui.ini"));
 }

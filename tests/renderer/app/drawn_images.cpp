@@ -88,6 +88,15 @@ protected:
     static std::array<uint8_t, 3> pixelOf(const Picture& picture, uint32_t x, uint32_t y) {
         return picture.at(x * scale + scale / 2, y * scale + scale / 2);
     }
+
+    void expectMemoryOnScreen(uint32_t left, uint32_t width, const char* what) {
+        constexpr uint32_t row = 22, withoutAlpha = 0xFFFE;
+        const Picture picture = screen.show(image);
+        for (uint32_t x = left; x < left + width; ++x) {
+            const auto [r, g, b] = pixelOf(picture, x, row);
+            ASSERT_EQ(r >> 3 << 11 | g >> 3 << 6 | b >> 3 << 1, pixel(x, row) & withoutAlpha) << what << ", " << x;
+        }
+    }
 };
 
 /// Of 64 by 8 pixels with 16 bits.
@@ -119,14 +128,18 @@ const Reading readings[] = {
     {"32-bit colours", FormatIA, Size32Bit},
 };
 
-/// An image of many colours in `source`, read in one way or another.
-Commands read(const Reading& reading) {
+/// An image of many colours in `source`.
+Commands drawColors() {
     Commands list = lists::head + fill(0x00010001) + drawInto({});
     for (uint32_t i = 0; i < 32; ++i) {
         const uint32_t color = (0x2469 + i * 0x3B57) & 0xFFFF;
         list = list + fillArea(color << 16 | color, {i * 2, 0, 2, 8});
     }
-    return list + drawOnScreen +
+    return list;
+}
+
+Commands read(const Reading& reading) {
+    return drawColors() + drawOnScreen +
            Commands{{0xFD100000, texture}, {0xF5000100, 0x07000000}, {0xF0000000, 0x073FC000}} + // 256 colours
            load({}, {0, 0, 64, 8}, 16) + Commands{{0xE3001001, reading.paletteMode}} +
            drawTexels({reading.fmt, reading.siz, reading.texels(), 8, 16, 0, reading.palette}, 40, 20,
@@ -148,12 +161,14 @@ TEST_F(EnlargedImages, AreReadInOtherFormats) {
     for (uint32_t i = 0; i < 256; ++i) memory.write16(texture + 2 * i, uint16_t(i * 0x0157 + 0x1234));
     for (const Reading& reading : readings) {
         draw(read(reading));
-        const Picture picture = screen.show(image);
-        for (uint32_t x = 40; x < 40 + reading.texels() / reading.step; ++x) {
-            const auto [r, g, b] = pixelOf(picture, x, 22);
-            ASSERT_EQ(r >> 3 << 11 | g >> 3 << 6 | b >> 3 << 1, pixel(x, 22) & ~1) << reading.what << ", " << x;
-        }
+        expectMemoryOnScreen(40, reading.texels() / reading.step, reading.what);
     }
+
+    const Image bytes{third, Size8Bit};
+    draw(drawColors() + begin + drawInto(bytes) + load({}, {0, 0, 64, 8}, 16) +
+         drawTexels({FormatI, Size8Bit, 128, 8, 16}, 0, 0) + drawOnScreen + load(bytes, {0, 0, 128, 8}, 16) +
+         drawTexels({FormatRGBA, Size16Bit, 64, 8, 16}, 40, 20) + end);
+    expectMemoryOnScreen(40, 64, "copied as bytes");
 }
 
 /// What the GPU can't copy as a rectangle takes the way through memory, which has to have been drawn by then.

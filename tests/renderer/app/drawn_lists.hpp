@@ -15,17 +15,18 @@ inline const Commands texelOnly{{0xFCFFFFFF, 0xFFFCF279}}, primitiveOnly{{0xFCFF
     shadeOnly{{0xFCFFFFFF, 0xFFFE793C}};
 inline const Commands fillMode{{0xE3000A01, 0x00300000}}, everything{{0xF64FC3BC, 0}}, square{{0xF6050050, 0x00028028}};
 inline const Commands smallTexture = Commands{{0xFD100003, texture},
-                                       {0xF5100200, 0x07000000},
-                                       {0xF4000000, 0x0700C00C},
-                                       {0xF5100200, 0x00080200},
-                                       {0xF2000000, 0x0000C00C}} +
-                              texelOnly + Commands{{0xE3001201, 0}};
+                                              {0xF5100200, 0x07000000},
+                                              {0xF4000000, 0x0700C00C},
+                                              {0xF5100200, 0x00080200},
+                                              {0xF2000000, 0x0000C00C}} +
+                                     texelOnly + Commands{{0xE3001201, 0}};
 inline const Commands texelSteps{{0xE1000000, 0}, {0xF1000000, 0x04000400}};
 
 /// A vertex (x, y) lands on the pixel (160 + x, 120 - y).
 inline const Commands flatView{
     {0xDA380007, projectionMatrix}, {0xDA380003, modelMatrix}, {0xDC080008, viewport}, {0xD9000000, 0x00200004}};
-inline const Commands loadVertices{{0x01003006, vertices}}, triangle{{0x05000204, 0}}, reversedTriangle{{0x05000402, 0}};
+inline const Commands loadVertices{{0x01003006, vertices}}, triangle{{0x05000204, 0}},
+    reversedTriangle{{0x05000402, 0}};
 inline const Commands loadOthers{{0x01003006, vertices + 0x100}};
 
 inline Commands fill(uint32_t color) { return fillMode + Commands{{0xF7000000, color}} + everything; }
