@@ -24,7 +24,7 @@ int main(int argument_count, char** arguments) {
     folder = arguments[1];
     SoundingConsole console;
     console.play([] {
-        constexpr u16 sounds[]{0, 1, 38, 39, 44, 49, 53, 55, 72, 88, 96, 119, 120, 124};
+        constexpr u16 sounds[]{0, 1, 38, 39, 44, 49, 53, 55, 60, 62, 72, 78, 88, 96, 105, 119, 120, 124, 150};
         for (const u16 sound : sounds) {
             sound_play(4, sound, 127, 64, 12);
             SoundingConsole::listen(1.7);

@@ -372,7 +372,7 @@ u32 aspMain(u8* guest_memory, u32) {
         for (const Command command : std::span(commands).first(count)) {
             if (microcode.execute(command)) continue;
             std::fprintf(stderr, "Unhandled jump target 0x%04X in microcode aspMain, coming from [%s:%d]\n",
-                         command.w0 >> 24, __FILE__, __LINE__);
+                         command.w0 >> 24, "generated/rsp/aspMain", __LINE__);
             std::fprintf(stderr, "Register dump: %08X %08X\n", command.w0, command.w1);
             return exit_unhandled;
         }

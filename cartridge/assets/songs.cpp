@@ -11,6 +11,7 @@ static constexpr Instrument strings{
     .volume = 68,
     .reverb = 44,
     .voices = 6,
+    .spread = 38,
 };
 static constexpr Instrument marimba{
     .name = "marimba",
@@ -20,6 +21,7 @@ static constexpr Instrument marimba{
     .pan = 84,
     .reverb = 40,
     .voices = 4,
+    .spread = 12,
 };
 static constexpr Instrument double_bass{
     .name = "double bass",
@@ -160,7 +162,8 @@ static const Song quiet{
               .envelope = {2, 0, 40, 127, 60, 112, 40},
               .volume = 62,
               .reverb = 56,
-              .voices = 8},
+              .voices = 8,
+              .spread = 42},
              "@mp a3+c4+e4+g4/1 | a3+c4+d4+f4 | a3+c4+d4+f4 | bb3+d4+f4+g4 |"
              "@< g3+c4+e4+a4 | a3+c4+d4+f4 | bb3+d4+f4+g4 | @f bb3+d4+f4+g4/2 bb3+c4+e4+g4 |"
              "@> a3+c4+d4+f4/1 | g3+c4+e4+a4 | bb3+d4+f4+g4 | @mp bb3+d4+f4+g4 |"},

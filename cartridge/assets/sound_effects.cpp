@@ -35,9 +35,10 @@ static const SoundEffect effects[]{
 
     {{55}, 70, {part(gunshot, natural, 127, "c4/2 r/8")}},
     {{53, 54, 65, 66, 67, 69}, 60, {part(impact, natural, 122, "c4/4 r/8")}},
-    {{62}, 70, {part(gunshot, natural, 116, "a4/2 r/8"), part(scuff, natural, 120, "f3/2 r/8")}}, // a rocket sets off
+    {{62}, 70, {part(gunshot, natural, 104, "a3/1 r/8"), part(scuff, natural, 120, "c4/4 r/8")}}, // a rocket sets off
+    // Blasts, near and far.
     {{84, 85, 86, 87, 88, 89}, 75, {part(gunshot, natural, 120, "f3/1 r/8"), part(impact, natural, 120, "f3/2 r/8")}},
-    {{78}, 40, {part(latch, natural, 104, "e5/8 r/16")}}, // something thrown touches the ground
+    {{78}, 40, {part(latch, natural, 104, "a4/8 r/16")}}, // something thrown touches the ground
 
     // Machines. Doors have a motor, and the latch before it or behind it.
     {{60, 178}, 15, {part(hinge, {1, 0, 20, 127, 0, 127, 30}, 70, "d2/1 r/8")}},

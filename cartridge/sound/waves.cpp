@@ -113,7 +113,7 @@ constexpr double c4 = 261.63, c5 = 523.25, a4 = 440, a2 = 110, g3 = 196; // note
 Wave pad() {
     Loop loop(22048, c4);
     for (int harmonic = 1; harmonic <= 14; ++harmonic)
-        loop.add_harmonic(harmonic, std::pow(harmonic, -1.3) * std::exp(-harmonic / 11.0), harmonic < 4 ? 1 : 2);
+        loop.add_harmonic(harmonic, std::pow(harmonic, -1.2) * std::exp(-harmonic / 12.0), harmonic < 4 ? 1 : 2);
     return sustained(loop);
 }
 
@@ -129,7 +129,7 @@ Wave mallet() {
 
 Wave bass() {
     Loop loop(3200, a2);
-    const double levels[]{1, 0.5, 0.2, 0.1, 0.04};
+    const double levels[]{0.8, 0.62, 0.36, 0.18, 0.08}; // small speakers only have the upper ones
     for (int i = 0; i < 5; ++i) loop.add_harmonic(i + 1, levels[i]);
     Samples pluck = silence(0.7);
     for (int harmonic = 2; harmonic <= 16; ++harmonic)
@@ -201,8 +201,8 @@ Wave cymbal() {
 
 Wave click() { // on a small wooden block
     Samples samples = silence(0.14);
-    add_ringing(samples, 1175, 1, 0.02);
-    add_ringing(samples, 587, 0.3, 0.025);
+    add_ringing(samples, 1175, 1, 0.032);
+    add_ringing(samples, 587, 0.3, 0.035);
     add_ringing(samples, 2860, 0.35, 0.007);
     add_burst(samples, low_pass(noise(0.02, 33), 3500), 0.3, 0.0003, 0.002);
     return once(std::move(samples), a4);

@@ -31,7 +31,7 @@ bool isFull(const State& state, const WorkloadDrawData& data) {
 } // namespace
 
 void DisplayListInterpreter::loadMicrocode(uint32_t text, uint32_t data, bool taskStart) {
-    if (!taskStart) state->flushDrawCall();
+    state->flushDrawCall(); // which takes flags of the microcode that it was recorded under
     text &= 0xFFFFF8;
     data &= 0xFFFFF8;
     if (text != textAddress || data != dataAddress) {

@@ -410,8 +410,9 @@ TEST(SoundDriver, KeepsToItsLimits) {
         EXPECT_EQ(sound_driver->ring_size, taken);
     }
     snd_ring_create(64);
-    for (u32 i = 0; i < 63; ++i) EXPECT_TRUE(snd_handle_pause(i));
-    EXPECT_FALSE(snd_handle_pause(63));
+    EXPECT_FALSE(snd_handle_pause(0));
+    for (u32 i = 1; i <= 63; ++i) EXPECT_TRUE(snd_handle_pause(i));
+    EXPECT_FALSE(snd_handle_pause(64));
 
     sound_driver->random_state = 0x12345678;
     std::set<s32> numbers;

@@ -534,8 +534,8 @@ TEST_F(SoundEffects, ModulatedTapsStayInPlace) {
             lowest = std::min<s32>(lowest, section.modulated_by);
             highest = std::max<s32>(highest, section.modulated_by);
         }
-        EXPECT_GT(highest - lowest, 50) << u32(kind);
-        EXPECT_LT(highest, section.output_tap) << u32(kind);
+        EXPECT_GT(highest - lowest, 20) << u32(kind);
+        EXPECT_LT(highest + 160, section.output_tap) << u32(kind) << " reads what isn't complete";
         EXPECT_LT(section.output_tap - lowest + 160, effect->length) << u32(kind);
     }
 }

@@ -8,6 +8,7 @@
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/graphics_tasks.hpp"
+#include "game/two_d/fade.hpp"
 #include "libtrelix/cartridge.hpp"
 #include "product/scripted_presses.hpp"
 #include "tests/game/game_threads.hpp"
@@ -37,7 +38,9 @@ protected:
         };
         vesperin::set_callbacks(callbacks);
         hooks.levels_on_mode_update = [](bool) {
+            looking = true;
             if (on_step) on_step(double(steps) / steps_per_second);
+            looking = false;
             ++steps;
         };
         trelix::release_rom_image(cartridge::build_image(cartridge::initialised_data, cartridge::assets));
@@ -57,7 +60,9 @@ protected:
             const u32 before = steps;
             vesperin::update_vi(GameThreads::vi);
             vesperin::post_vi_message();
-            for (int i = 0; i < 100 && steps == before; ++i) std::this_thread::sleep_for(std::chrono::microseconds(50));
+            // No step follows while the game changes between title and stages.
+            for (int i = 0; steps == before && (looking || i < 1000); ++i)
+                std::this_thread::sleep_for(std::chrono::microseconds(50));
         }
     }
 
@@ -107,24 +112,32 @@ protected:
 private:
     static inline std::vector<kestrun::ScriptedPress> presses;
     static inline std::atomic<u32> steps = 0;
+    static inline std::atomic<bool> looking = false;
     static inline std::function<void(double)> on_step;
 };
 
 TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
-    static constexpr struct {
+    const auto at_once = [] { return true; };
+    const struct {
         const char* picture;
         double seconds;
         u8 track;
+        bool (*ready)(); // when things move, a certain frame is waited for
     } stops[]{
-        {"first_logo", 1.5, no_track}, {"between_logos", 3.05, no_track},  {"second_logo", 4.5, no_track},
-        {"title", 7.3, title_track},   {"main_menu", 8, no_track},         {"menu_turning", 8.57, no_track},
-        {"next_entry", 8.9, no_track}, {"two_entries_back", 10, no_track},
+        {"first_logo", 1.5, no_track, at_once},
+        {"between_logos", 3, no_track, [] { return screen_fade->direction == 0 && screen_fade->level < 150; }},
+        {"second_logo", 4.5, no_track, at_once},
+        {"title", 7.3, title_track, at_once},
+        {"main_menu", 8, no_track, at_once},
+        {"menu_turning", 8.5, no_track, [] { return carousel_scroll == 6; }},
+        {"next_entry", 8.9, no_track, at_once},
+        {"two_entries_back", 10, no_track, at_once},
     };
     start_screen();
     const auto* stop = stops;
     play("start@7.5,dd@8.5,du@9,du@9.5", 10.1, [&](double seconds) {
         if (seconds > 0 && seconds < 0.1) last_frame(); // these clear the border too, and nobody does so again
-        if (stop == std::end(stops) || seconds < stop->seconds) return;
+        if (stop == std::end(stops) || seconds < stop->seconds || !stop->ready()) return;
         SCOPED_TRACE(stop->picture);
         EXPECT_EQ(current_track, stop->track);
         expect_reference_picture(last_frame(), std::string(stop->picture) + ".png", "product");
@@ -138,6 +151,8 @@ TEST_F(FrontEndWalk, GoesRoundWhileNobodyPlays) {
     EXPECT_EQ(states("", 41), "6 4 5 7 map63 10 6 map2 10 6 map8 10 6 8 map80 10 6 map2 10 6 map8 10 6 4");
 }
 
-TEST_F(FrontEndWalk, BeginsAGameAndComesBack) { EXPECT_EQ(states("start@1,start@2,a@3,start@5", 7), "6 4 9 10 11 12 13 map0 10"); }
+TEST_F(FrontEndWalk, BeginsAGameAndComesBack) {
+    EXPECT_EQ(states("start@1,start@2,a@3,start@5", 7), "6 4 9 10 11 12 13 map0 10");
+}
 
 } // namespace

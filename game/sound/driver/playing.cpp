@@ -240,8 +240,8 @@ static bool push(DriverCommand::Kind kind, u32 value) {
     return snd_ring_push(command);
 }
 
-bool snd_handle_pause(u32 handle) { return push(DriverCommand::pause, handle); }
-bool snd_handle_resume(u32 handle) { return push(DriverCommand::resume, handle); }
+bool snd_handle_pause(u32 handle) { return handle != 0 && push(DriverCommand::pause, handle); }
+bool snd_handle_resume(u32 handle) { return handle != 0 && push(DriverCommand::resume, handle); }
 bool snd_set_fx_preset(s32 preset) {
     sound_driver->preset = preset;
     return push(DriverCommand::set_preset, u32(preset));

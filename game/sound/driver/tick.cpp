@@ -411,9 +411,9 @@ void snd_volume_update(Ptr<SoundChannel> channel, s32 voice) {
     update_effect_send(*channel, voice);
 }
 
-// --- the other streams: a value, with bit 7 set if the number of units for which it stays follows
-// ---------------------
+// --- the other streams -----------------------------------------------------------------------------------------------
 
+/// A value, and for how many units it stays. Bit 7 says that their number follows.
 struct StreamValue {
     u8 byte;
     u16 units;

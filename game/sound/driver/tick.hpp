@@ -24,8 +24,9 @@ u32 snd_effect_restart(Ptr<SoundChannel> channel, Ptr<EffectTable> table, s32 ef
                        s32 priority);
 GUEST_ROUTINE(0x800E6C88, snd_effect_restart);
 
-// --- a channel's steps; `voice` is the number of its voice, below 0 when it has none
-// ----------------------------------
+// --- a channel's steps -----------------------------------------------------------------------------------------------
+
+// `voice` is the number of the channel's voice, below 0 when it has none.
 
 /// Runs commands up to the next note, and starts that one.
 void snd_stream_step(Ptr<SoundChannel> channel, s32 voice);

@@ -10,7 +10,7 @@ namespace game {
 
 static s32 highest_in_presets(auto value_of) {
     s32 highest = 0;
-    for (u32 i = 0; i < effect_presets.count && effect_presets[i]; ++i)
+    for (u32 i = 0; i < effect_presets.count && is_usable(effect_presets[i].value()); ++i)
         highest = std::max<s32>(highest, value_of(effect_presets[i].value()));
     return highest;
 }
@@ -66,8 +66,10 @@ void fx_load_preset(Ptr<EffectParameters> parameters) {
 }
 
 s32 synth_set_fx_preset(s32 preset) {
-    if (preset < 0 || preset >= effect_preset_count || preset >= s32(effect_presets.count)) return 1;
-    fx_load_preset(effect_presets[u32(preset)]);
+    if (preset < 0 || preset >= std::min<s32>(effect_preset_count, effect_presets.count)) return 1;
+    const Ptr<EffectParameters> parameters = effect_presets[u32(preset)];
+    if (!is_usable(parameters)) return 1;
+    fx_load_preset(parameters);
     const Ptr<EffectBus> bus = synthesizer->effect_bus;
     audio_fx_source_param(bus->effect->filter, SoundChange::source, bus.address);
     return 0;
