@@ -13,14 +13,14 @@ static constexpr uint32_t pixelShader[] = {
 
 class Device : public GpuTest {
 protected:
-    /// One of every kind of object.
-    void makeEverything() const {
+    /// One of every kind of object. A pool that stays spares the thread checker large blocks that come and go.
+    void makeEverything(RenderPool& pool) const {
         using enum RenderFormat;
         const RenderTextureDesc targetDesc{
             .width = 64, .height = 64, .format = R8G8B8A8_UNORM, .flags = RenderTextureFlags::RENDER_TARGET};
-        const auto pool = device->createPool({.minBlockCount = 1});
-        const auto pooledBuffer = pool->createBuffer({.size = 1000, .flags = RenderBufferFlags::VERTEX});
-        const auto pooledTexture = pool->createTexture(targetDesc);
+        const auto unusedPool = device->createPool({});
+        const auto pooledBuffer = pool.createBuffer({.size = 1000, .flags = RenderBufferFlags::VERTEX});
+        const auto pooledTexture = pool.createTexture(targetDesc);
         const auto upload = device->createBuffer({.size = 1000, .heapType = RenderHeapType::UPLOAD});
         const auto committed =
             device->createBuffer({.size = 1000, .flags = RenderBufferFlags::FORMATTED, .committed = true});
@@ -83,10 +83,11 @@ protected:
 };
 
 TEST_F(UnwatchedDevice, KeepsNothingOfWhatIsDestroyed) {
-    for (int i = 0; i < 50; ++i) makeEverything();
+    const auto pool = device->createPool({.minBlockCount = 1});
+    for (int i = 0; i < 50; ++i) makeEverything(*pool);
     const VulkanAllocator::Usage gpuBefore = gpuMemory();
     const size_t before = getUsedMemory();
-    for (int i = 0; i < 1000; ++i) makeEverything();
+    for (int i = 0; i < 1000; ++i) makeEverything(*pool);
     EXPECT_EQ(gpuMemory(), gpuBefore);
     EXPECT_EQ(gpuMemory().allocations, 0u);
     EXPECT_LT(getUsedMemory(), before + (200 << 10));
