@@ -3,6 +3,8 @@
 #include "game/graphics/frame.hpp"
 #include "game/pending.hpp"
 
+#include <algorithm>
+
 namespace game {
 namespace {
 

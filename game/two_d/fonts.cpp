@@ -22,9 +22,8 @@ void draw(Ptr<TextRecord> record, s32 x, s32 y, const Image& font, const Glyph& 
     const Image image(*record->sprite);
     for (s32 row = 0; row < glyph.height; ++row)
         for (s32 column = 0; column < glyph.width; ++column)
-            if (image.has(x + column, y + row))
-                image.put(x + column, y + row,
-                          mix(image.get(x + column, y + row), font.get(glyph.column + column, glyph.row + row)));
+            image.put(x + column, y + row,
+                      mix(image.get(x + column, y + row), font.get(glyph.column + column, glyph.row + row)));
 }
 
 constexpr auto replace = [](u8, u8 texel) { return texel; };
@@ -121,8 +120,7 @@ void glyph_draw_kanji(Ptr<TextRecord> record, s32 x, s32 y, s32 glyph, u8 colour
     const u8 texel = image.texel_size == gfx::bits_4 ? colour : colour == record->outline ? shadow : white;
     const Ptr<u8> bits = wide_glyphs[u32(glyph)].bits;
     for (s32 i = 0; i < size * size; ++i)
-        if (bits[i / 8] & 0x80 >> i % 8 && image.has(x + i % size, y + i / size))
-            image.put(x + i % size, y + i / size, texel);
+        if (bits[i / 8] & 0x80 >> i % 8) image.put(x + i % size, y + i / size, texel);
 }
 
 u16 sjis_glyph_index(Ptr<u8> character) {

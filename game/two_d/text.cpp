@@ -20,6 +20,7 @@ constexpr Global<0x801096D0, s32> text_depth;
 
 bool is_lead_byte(u8 c) { return (c >= 0x80 && c < 0xA0) || (c >= 0xE0 && c < 0xF0); }
 bool is_wide(Ptr<char> text) { return is_lead_byte(u8(text[0])) && text[1] != 0; }
+bool is_escape(Ptr<char> text) { return text[0] == '%' && (text[1] == 'M' || text[1] == 'A'); }
 
 /// The height of a font's lines, and the width of a wide character among its letters.
 s32 cell_of(s32 kind) { return kind & TextRecord::proportional ? s32(TextRecord::wide) : kind; }
@@ -136,11 +137,11 @@ void put_escape_sprite(Ptr<TextRecord> record, u32 number) {
 
 /// False when the escape ends this frame's typing.
 bool type_escape(Ptr<TextRecord> record) {
-    const char letter = *++record->rest;
-    if (letter != 'M' && letter != 'A') return true;
+    const Ptr<char> text = record->rest;
+    if (!is_escape(text)) return ++record->rest, true; // a lone percent sign isn't typed
     const Local<s32> number;
-    record->rest = string_to_int(record->rest + 1, number);
-    if (letter == 'M') put_escape_sprite(record, u32(*number));
+    record->rest = string_to_int(text + 2, number);
+    if (text[1] == 'M') put_escape_sprite(record, u32(*number));
     return false;
 }
 
@@ -314,6 +315,7 @@ static void scroll(const TextRecord& record) {
         record.sprite->y -= 1;
         record.counter = u16(0);
     }
+    if (record.sprite->flags.has(Sprite2D::fading_in | Sprite2D::fading_out)) return; // the step has the same place
     record.sprite->flags |= Sprite2D::texture_moved;
     sprite_set_tex_offset(record.sprite, 0, record.counter * 32 / steps_to_pixel);
 }
@@ -363,6 +365,9 @@ bool text_record_step(Ptr<TextRecord> place) {
         record.cursor_x += draw_outlined(record, x, y, [&](s32 left, s32 top, u8 colour) {
             return draw_character(place, left, top, text, kind, cell, colour);
         });
+    } else if (kind == TextRecord::small) { // kana's marks are typed as characters of their own
+        glyph_draw_8x8(place, x, y, u8(*text), record.colour);
+        record.cursor_x += cell;
     } else if (kind != TextRecord::wide) {
         record.cursor_x += draw_character(place, x, y, text, kind, cell, record.colour);
     }
@@ -386,8 +391,7 @@ void text_format(Ptr<char> text, Ptr<char> format, Ptr<u32> first_argument) {
 s32 text_measure_width(Ptr<char> string, char stop) {
     s32 width = 0;
     for (; *string != 0 && *string != stop && *string != '\n'; ++string) {
-        if (*string == '%') {
-            if (string[1] == 0) break;
+        if (is_escape(string)) {
             const Local<s32> number;
             string = string_to_int(string + 2, number) - 1;
         } else if (is_wide(string)) {

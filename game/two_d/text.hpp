@@ -8,8 +8,8 @@
 /// or a text record keeps it. Listed records are stepped and drawn once a frame; they can be typed letter by letter,
 /// fade, scroll, and leave the list by themselves.
 ///
-/// Texts are ASCII, mostly capitals, with two-byte characters in Shift-JIS. While a text is typed, "%M3" puts the third
-/// escape sprite in its line, and "%A7" marks a place for other readers.
+/// Texts are ASCII, mostly capitals, with two-byte characters in Shift-JIS. While a text is typed, "%M3" puts escape
+/// sprite 3 in its line, and "%A7" marks a place for other readers.
 #pragma once
 
 #include "game/two_d/sprites.hpp"

@@ -713,7 +713,7 @@ struct RenderDeviceCapabilities {
     bool raytracing = false;
     bool raytracingStateUpdate = false;
     bool sampleLocations = false;
-    bool descriptorIndexing = false;
+    bool descriptorIndexing = false; // shaders can choose among thousands of textures
     bool scalarBlockLayout = false;
     bool presentWait = false;
     bool displayTiming = false;

@@ -256,7 +256,9 @@ TEST_F(Sprites, ImagesAreFilledAndNothingBesideThem) {
                                           0xFF, 0xFF, 0xFE, 0xFE, 0xFE, 0x77}));
     sprite_setup_texture(sprite);
     sprite_fill_texel_rect(sprite, 1, 1, 2, 2, 9);
-    EXPECT_EQ(bytes(19), (std::vector<u8>{0, 0, 0, 0, 0, 0, 0, 9, 9, 0, 0, 0, 0, 9, 9, 0, 0, 0, 0x77}));
+    sprite_fill_texel_rect(sprite, 5, 2, 2, 2, 8);
+    sprite_fill_texel_rect(sprite, -1, -1, 2, 2, 7);
+    EXPECT_EQ(bytes(19), (std::vector<u8>{7, 0, 0, 0, 0, 0, 0, 9, 9, 0, 0, 0, 0, 9, 9, 0, 0, 8, 0x77}));
 
     sprite->texel_size = u8(gfx::bits_4);
     sprite->flags = u16(Sprite2D::visible | Sprite2D::smooth_edges);

@@ -82,7 +82,9 @@ TEST_F(Texts, Widths) {
     EXPECT_EQ(width("A B"), (char_width('A', ' ') + 4 + char_width('B', 0)) & ~1);
     EXPECT_EQ(width("AB CD", ' '), width("AB"));
     EXPECT_EQ(width("AB\nCD"), width("AB"));
-    EXPECT_EQ(width("A%M12B%"), width("AB"));
+    EXPECT_EQ(width("A%M12B"), width("AB"));
+    EXPECT_GT(width("5%", ' '), width("5"));
+    EXPECT_EQ(width("5% OFF", ' '), width("5%"));
     EXPECT_EQ(width("\x82\x60\x82\x61"), 28);
     EXPECT_LT(char_width('L', 'T'), char_width('L', 'E'));
     EXPECT_EQ(prop_glyph_index('Z'), 25);
@@ -103,6 +105,7 @@ TEST_F(Texts, AreTypedWithinAFrame) {
     } cases[]{
         {"small", TextRecord::small, "AB\nC", 8, 10},
         {"small with a space", TextRecord::small, "A B", 20, 0},
+        {"small with a kana's mark", TextRecord::small, "A\xDE", 16, 0},
         {"tiny", TextRecord::tiny_digits, "12 3\n4", 6, 8},
         {"tall", TextRecord::tall_digits, "1:2", 30, 0},
         {"medium", TextRecord::medium_digits, "12\n1", 11, 13},
@@ -331,9 +334,8 @@ TEST_F(TextRecords, WaitBeforeTheyAreTyped) {
 TEST_F(TextRecords, ScrollAndFade) {
     add(1);
     text_record_put_string(record + 1, TextRecord::scrolls | TextRecord::fades_in, 0, 0, string("A"));
-    draw();
-    EXPECT_EQ((record + 1)->sprite->alpha, 40);
-    for (int frame = 0; frame < 3; ++frame) text_records_update_all();
+    for (int frame = 0; frame < 3; ++frame) text_records_update_all(), draw();
+    EXPECT_EQ((record + 1)->sprite->alpha, 120);
     EXPECT_EQ((record + 1)->sprite->y, -3);
 }
 

@@ -118,12 +118,13 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
     if (properties.apiVersion < VK_API_VERSION_1_1 || !core.dualSrcBlend || !core.depthClamp || !core.samplerAnisotropy)
         return false;
 
+    constexpr uint32_t texturesAtOnce = 2 * 8192; // in the arrays that a shader chooses from
     capabilities = {.raytracing = hasRaytracing,
                     .sampleLocations = hasSampleLocations,
-                    .descriptorIndexing = indexing.descriptorBindingPartiallyBound &&
-                                          indexing.descriptorBindingVariableDescriptorCount &&
-                                          indexing.runtimeDescriptorArray &&
-                                          indexing.shaderSampledImageArrayNonUniformIndexing,
+                    .descriptorIndexing =
+                        indexing.descriptorBindingPartiallyBound && indexing.descriptorBindingVariableDescriptorCount &&
+                        indexing.runtimeDescriptorArray && indexing.shaderSampledImageArrayNonUniformIndexing &&
+                        properties.limits.maxPerStageDescriptorSampledImages > texturesAtOnce,
                     .scalarBlockLayout = bool(scalarLayout.scalarBlockLayout),
                     .presentWait = presentId.presentId && presentWait.presentWait,
                     .displayTiming = hasDisplayTiming,

@@ -5,31 +5,30 @@
 #include "renderer/gpu/vulkan/vulkan_result.hpp"
 #include "renderer/gpu/vulkan/vulkan_texture.hpp"
 
-#include <algorithm>
+#include <span>
+#include <vector>
 
 namespace Ulvo {
 
-VulkanFramebuffer::VulkanFramebuffer(VulkanDevice* device, const RenderFramebufferDesc& desc)
-    : device(device),
-      depthAttachment(static_cast<const VulkanTexture*>(desc.depthAttachment)),
-      depthAttachmentReadOnly(desc.depthAttachmentReadOnly) {
+VulkanFramebuffer::VulkanFramebuffer(VulkanDevice* device, const RenderFramebufferDesc& desc) : device(device) {
     std::vector<RenderFormat> colorFormats;
     std::vector<VkImageView> views;
-    for (uint32_t i = 0; i < desc.colorAttachmentsCount; ++i) {
-        const auto* const texture = static_cast<const VulkanTexture*>(desc.colorAttachments[i]);
-        colorAttachments.push_back(texture);
+    for (RenderTexture* const attachment : std::span(desc.colorAttachments, desc.colorAttachmentsCount)) {
+        const auto* const texture = static_cast<const VulkanTexture*>(attachment);
         colorFormats.push_back(texture->desc.format);
         views.push_back(texture->view);
     }
-    if (depthAttachment) views.push_back(depthAttachment->view);
+    const auto* const depth = static_cast<const VulkanTexture*>(desc.depthAttachment);
+    if (depth) views.push_back(depth->view);
+    if (views.empty()) return;
 
-    const VulkanTexture* const first = colorAttachments.empty() ? depthAttachment : colorAttachments.front();
-    if (!first) return;
-    width = first->desc.width;
-    height = first->desc.height;
+    const RenderTextureDesc& first =
+        colorFormats.empty() ? depth->desc : static_cast<const VulkanTexture*>(desc.colorAttachments[0])->desc;
+    width = first.width;
+    height = first.height;
     renderPass = createVulkanRenderPass(device, colorFormats.data(), uint32_t(colorFormats.size()),
-                                        depthAttachment ? depthAttachment->desc.format : RenderFormat::UNKNOWN,
-                                        first->desc.multisampling.sampleCount, depthAttachmentReadOnly);
+                                        depth ? depth->desc.format : RenderFormat::UNKNOWN,
+                                        first.multisampling.sampleCount, desc.depthAttachmentReadOnly);
     if (!renderPass) return;
 
     const VkFramebufferCreateInfo info{.sType = VK_STRUCTURE_TYPE_FRAMEBUFFER_CREATE_INFO,
@@ -45,10 +44,6 @@ VulkanFramebuffer::VulkanFramebuffer(VulkanDevice* device, const RenderFramebuff
 VulkanFramebuffer::~VulkanFramebuffer() {
     vkDestroyFramebuffer(device->handle, handle, nullptr);
     vkDestroyRenderPass(device->handle, renderPass, nullptr);
-}
-
-bool VulkanFramebuffer::contains(const VulkanTexture* texture) const {
-    return texture == depthAttachment || std::ranges::find(colorAttachments, texture) != colorAttachments.end();
 }
 
 } // namespace Ulvo
