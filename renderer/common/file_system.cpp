@@ -75,7 +75,8 @@ uint64_t FileSystemDirectory::getSize(const std::string& path) const {
 bool FileSystemDirectory::exists(const std::string& path) const {
     if (path.empty()) return false;
     const std::optional<fs::path> inside = pathInside(path);
-    return inside && fs::exists(basePath / *inside);
+    std::error_code error;
+    return inside && fs::exists(basePath / *inside, error);
 }
 
 std::string FileSystemDirectory::makeCanonical(const std::string& path) const {

@@ -25,7 +25,7 @@ RenderPicture readTexture(RenderWorker* worker, RenderTexture* texture, RenderFo
 
     RenderPicture picture{width, height, std::vector<uint8_t>(size_t(width) * height * pixelSize)};
     const auto* const rows = static_cast<const uint8_t*>(buffer->map());
-    for (uint32_t y = 0; y < height; ++y)
+    for (uint32_t y = 0; rows && y < height; ++y)
         std::memcpy(&picture.pixels[size_t(y) * width * pixelSize], rows + size_t(y) * rowWidth * pixelSize,
                     size_t(width) * pixelSize);
     buffer->unmap();
@@ -55,9 +55,9 @@ bool OffscreenSwapChain::resize() {
     const std::lock_guard lock(mutex);
     width = wantedWidth;
     height = wantedHeight;
+    presentedTexture = nullptr;
     if (isEmpty()) return false;
 
-    presentedTexture = nullptr;
     for (std::unique_ptr<RenderTexture>& texture : textures)
         texture = worker.device->createTexture(
             {.width = width, .height = height, .format = format, .flags = RenderTextureFlags::RENDER_TARGET});

@@ -1,6 +1,6 @@
 /// Everything the renderer asks of a GPU. Whoever creates an object owns it; the device and the queue that made it must
 /// outlive it. A creation that the graphics API refuses is told on standard error and gives an object without content;
-/// only the interface and the device are null instead.
+/// only the interface and the device are null instead. Commands that need such an object are left out.
 #pragma once
 
 #include "renderer/gpu/render_types.hpp"
@@ -56,8 +56,7 @@ class RenderPipeline {
 public:
     virtual ~RenderPipeline() = default;
 
-    // False when the graphics API refused to make it; it must not be drawn with then.
-    virtual bool isValid() const = 0;
+    virtual bool isValid() const = 0; // false when the graphics API refused to make it
 
     /// A ray-tracing program by its name; 0 for other pipelines.
     virtual RenderPipelineProgram getProgram(const std::string& name) const = 0;
@@ -67,7 +66,7 @@ class RenderBuffer {
 public:
     virtual ~RenderBuffer() = default;
 
-    /// A null range stands for the whole buffer.
+    /// A null range stands for the whole buffer. Upload buffers can always be written to; others may give null.
     virtual void* map(uint32_t subresource = 0, const RenderRange* readRange = nullptr) = 0;
     virtual void unmap(uint32_t subresource = 0, const RenderRange* writtenRange = nullptr) = 0;
     virtual std::unique_ptr<RenderBufferFormattedView> createBufferFormattedView(RenderFormat format) = 0;
@@ -78,6 +77,7 @@ class RenderTexture {
 public:
     virtual ~RenderTexture() = default;
 
+    virtual bool isValid() const = 0; // false when the graphics API refused to make it
     virtual std::unique_ptr<RenderTextureView> createTextureView(const RenderTextureViewDesc& desc) = 0;
     virtual void setName(const std::string& name) = 0;
 };

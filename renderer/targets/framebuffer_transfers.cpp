@@ -85,9 +85,9 @@ uint32_t FramebufferTransfers::readCounter(RenderWorker* worker) {
     worker->wait();
     commands.begin();
 
-    uint32_t count;
+    uint32_t count = 0;
     const RenderRange whole{0, sizeof count}, nothing{};
-    std::memcpy(&count, counterReadback->map(0, &whole), sizeof count);
+    if (const void* const counted = counterReadback->map(0, &whole)) std::memcpy(&count, counted, sizeof count);
     counterReadback->unmap(0, &nothing);
     return count;
 }

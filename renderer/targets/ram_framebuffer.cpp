@@ -133,7 +133,7 @@ void RamFramebuffer::readRowsFromTarget(RenderWorker* worker, RenderTarget& targ
     ReadbackRecord& record = transfers.readbacks[transfers.readbackCount++];
     const uint32_t rowBytes = pixelRowBytes(rowWidth);
     record.offset = firstRow * rowBytes;
-    record.length = endRow > firstRow ? (endRow - firstRow) * rowBytes : 0;
+    record.length = endRow > firstRow && !target.isEmpty() ? (endRow - firstRow) * rowBytes : 0;
     if (record.length == 0) return;
 
     RenderDevice* const device = worker->device;
@@ -185,7 +185,9 @@ void RamFramebuffer::writeRowsToRam(uint8_t* image) {
     ReadbackRecord& record = transfers.readbacks[transfers.readIndex++];
     if (record.length == 0) return;
     const RenderRange rows{0, record.length}, nothing{};
-    writeConsoleBytes(image + record.offset, static_cast<const uint8_t*>(record.buffer->map(0, &rows)), record.length);
+    const void* const mapped = record.buffer->map(0, &rows);
+    if (!mapped) return;
+    writeConsoleBytes(image + record.offset, static_cast<const uint8_t*>(mapped), record.length);
     record.buffer->unmap(0, &nothing);
 }
 

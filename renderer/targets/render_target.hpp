@@ -34,7 +34,8 @@ public:
 
     void setupDummy(RenderDevice* device);
 
-    bool isEmpty() const { return texture == nullptr; }
+    /// Before the first resize, and where the GPU had no memory for it. Drawing into such a target does nothing.
+    bool isEmpty() const { return !texture || !texture->isValid() || !getReadTexture()->isValid(); }
     bool hasResolvedTexture() const { return resolvedTexture != nullptr; }
 
     /// What shaders with a single sample read. Colours need a resolve() first.

@@ -24,6 +24,7 @@ struct Buffer final : RenderBuffer {
 };
 
 struct Texture final : RenderTexture {
+    bool isValid() const override { return true; }
     std::unique_ptr<RenderTextureView> createTextureView(const RenderTextureViewDesc&) override {
         return std::make_unique<RenderTextureView>();
     }

@@ -152,8 +152,8 @@ VkResult VulkanAllocator::takeFrom(VulkanMemoryPool& pool, const VkMemoryRequire
 
     if (pool.maxBlockCount && pool.blocks.size() >= pool.maxBlockCount) return VK_ERROR_OUT_OF_DEVICE_MEMORY;
     const VkResult result = addBlock(pool);
-    if (result == VK_SUCCESS) takeFromBlock(*pool.blocks.back());
-    return result;
+    if (result != VK_SUCCESS) return result;
+    return takeFromBlock(*pool.blocks.back()) ? VK_SUCCESS : VK_ERROR_OUT_OF_DEVICE_MEMORY;
 }
 
 VkResult VulkanAllocator::allocate(Needs& needs, VulkanMemoryPool* pools, const VulkanMemoryRequest& request,

@@ -59,6 +59,10 @@ VulkanBuffer::~VulkanBuffer() {
 }
 
 void* VulkanBuffer::map(uint32_t, const RenderRange*) {
+    if (!handle && desc.heapType == RenderHeapType::UPLOAD) {
+        standIn.resize(desc.size);
+        return standIn.data();
+    }
     if (!allocation.mapped) succeeded(VK_ERROR_MEMORY_MAP_FAILED, "vmaMapMemory");
     return allocation.mapped;
 }
@@ -77,6 +81,7 @@ VkDeviceAddress VulkanBuffer::getAddress() const {
 }
 
 VulkanBufferFormattedView::VulkanBufferFormattedView(VulkanBuffer* buffer, RenderFormat format) : buffer(buffer) {
+    if (!buffer->handle) return;
     const VkBufferViewCreateInfo info{.sType = VK_STRUCTURE_TYPE_BUFFER_VIEW_CREATE_INFO,
                                       .buffer = buffer->handle,
                                       .format = formatToVulkan(format),

@@ -5,6 +5,8 @@
 
 #include <volk.h>
 
+#include <vector>
+
 namespace Ulvo {
 
 class VulkanDevice;
@@ -25,6 +27,7 @@ public:
     VkBuffer handle = VK_NULL_HANDLE;
     VulkanDevice* device;
     VulkanAllocation allocation;
+    std::vector<uint8_t> standIn; // takes what is written to an upload buffer that got no memory
     RenderBufferDesc desc;
     /// That may use it since its last barrier; before the first one it can be anywhere.
     RenderBarrierStages barrierStages =

@@ -4,7 +4,6 @@
 #include "renderer/gpu/vulkan/vulkan_conversions.hpp"
 #include "renderer/gpu/vulkan/vulkan_descriptor_set.hpp"
 #include "renderer/gpu/vulkan/vulkan_device.hpp"
-#include "renderer/gpu/vulkan/vulkan_framebuffer.hpp"
 #include "renderer/gpu/vulkan/vulkan_pipeline.hpp"
 #include "renderer/gpu/vulkan/vulkan_result.hpp"
 
@@ -57,6 +56,7 @@ void VulkanCommandList::end() {
     closeRenderPass();
     succeeded(vkEndCommandBuffer(handle), "vkEndCommandBuffer");
     framebuffer = nullptr;
+    hasPipeline = hasIndices = false;
     computeLayout = graphicsLayout = raytracingLayout = nullptr;
 }
 
@@ -81,7 +81,8 @@ void VulkanCommandList::setFramebuffer(const RenderFramebuffer* framebuffer) {
 
 void VulkanCommandList::setPipeline(const RenderPipeline* pipeline) {
     const auto* vulkanPipeline = static_cast<const VulkanPipeline*>(pipeline);
-    vkCmdBindPipeline(handle, vulkanPipeline->bindPoint, vulkanPipeline->handle);
+    hasPipeline = vulkanPipeline->isValid();
+    if (hasPipeline) vkCmdBindPipeline(handle, vulkanPipeline->bindPoint, vulkanPipeline->handle);
 }
 
 void VulkanCommandList::pushConstants(const VulkanPipelineLayout* layout, uint32_t rangeIndex, const void* data) {
@@ -91,8 +92,8 @@ void VulkanCommandList::pushConstants(const VulkanPipelineLayout* layout, uint32
 
 void VulkanCommandList::bindDescriptorSet(VkPipelineBindPoint bindPoint, const VulkanPipelineLayout* layout,
                                           RenderDescriptorSet* descriptorSet, uint32_t setIndex) {
-    vkCmdBindDescriptorSets(handle, bindPoint, layout->handle, setIndex, 1,
-                            &static_cast<VulkanDescriptorSet*>(descriptorSet)->handle, 0, nullptr);
+    const VkDescriptorSet set = static_cast<VulkanDescriptorSet*>(descriptorSet)->handle;
+    if (set) vkCmdBindDescriptorSets(handle, bindPoint, layout->handle, setIndex, 1, &set, 0, nullptr);
 }
 
 void VulkanCommandList::setComputePipelineLayout(const RenderPipelineLayout* pipelineLayout) {
@@ -133,8 +134,9 @@ void VulkanCommandList::setRaytracingDescriptorSet(RenderDescriptorSet* descript
 
 void VulkanCommandList::setIndexBuffer(const RenderIndexBufferView* view) {
     if (!view) return;
-    vkCmdBindIndexBuffer(handle, static_cast<const VulkanBuffer*>(view->buffer.ref)->handle, view->buffer.offset,
-                         indexTypeToVulkan(view->format));
+    const VkBuffer buffer = static_cast<const VulkanBuffer*>(view->buffer.ref)->handle;
+    hasIndices = buffer;
+    if (hasIndices) vkCmdBindIndexBuffer(handle, buffer, view->buffer.offset, indexTypeToVulkan(view->format));
 }
 
 void VulkanCommandList::setVertexBuffers(uint32_t startSlot, const RenderVertexBufferView* views, uint32_t viewCount,
@@ -173,20 +175,20 @@ void VulkanCommandList::setScissors(const RenderRect* scissorRects, uint32_t cou
 
 void VulkanCommandList::drawInstanced(uint32_t vertexCountPerInstance, uint32_t instanceCount,
                                       uint32_t startVertexLocation, uint32_t startInstanceLocation) {
-    openRenderPass();
+    if (!hasPipeline || !openRenderPass()) return;
     vkCmdDraw(handle, vertexCountPerInstance, instanceCount, startVertexLocation, startInstanceLocation);
 }
 
 void VulkanCommandList::drawIndexedInstanced(uint32_t indexCountPerInstance, uint32_t instanceCount,
                                              uint32_t startIndexLocation, int32_t baseVertexLocation,
                                              uint32_t startInstanceLocation) {
-    openRenderPass();
+    if (!hasPipeline || !hasIndices || !openRenderPass()) return;
     vkCmdDrawIndexed(handle, indexCountPerInstance, instanceCount, startIndexLocation, baseVertexLocation,
                      startInstanceLocation);
 }
 
 void VulkanCommandList::clearAttachment(const VkClearAttachment& attachment, const RenderRect* rects, uint32_t count) {
-    openRenderPass();
+    if (!openRenderPass()) return;
     const RenderRect everything{0, 0, int32_t(framebuffer->width), int32_t(framebuffer->height)};
     if (count == 0) rects = &everything, count = 1;
 
@@ -221,7 +223,7 @@ void VulkanCommandList::clearDepth(bool clearDepth, float depthValue, const Rend
 
 void VulkanCommandList::dispatch(uint32_t groupCountX, uint32_t groupCountY, uint32_t groupCountZ) {
     closeRenderPass();
-    vkCmdDispatch(handle, groupCountX, groupCountY, groupCountZ);
+    if (hasPipeline) vkCmdDispatch(handle, groupCountX, groupCountY, groupCountZ);
 }
 
 void VulkanCommandList::traceRays(uint32_t width, uint32_t height, uint32_t depth,

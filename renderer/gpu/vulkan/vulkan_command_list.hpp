@@ -1,6 +1,6 @@
 #pragma once
 
-#include "renderer/gpu/render_interface.hpp"
+#include "renderer/gpu/vulkan/vulkan_framebuffer.hpp"
 
 #include <volk.h>
 
@@ -8,10 +8,10 @@ namespace Ulvo {
 
 class VulkanCommandQueue;
 class VulkanDevice;
-class VulkanFramebuffer;
 class VulkanPipelineLayout;
 
-/// Draws and clears open the framebuffer's render pass unless it is open; whatever can't stand in one closes it.
+/// Draws and clears open the framebuffer's render pass unless it is open; whatever can't stand in one closes it. What
+/// would need an object that Vulkan refused to make isn't recorded: drivers crash on it.
 class VulkanCommandList final : public RenderCommandList {
 public:
     VulkanCommandList(VulkanCommandQueue* queue, RenderCommandListType type);
@@ -67,8 +67,10 @@ public:
     VulkanDevice* const device;
 
 private:
-    void openRenderPass() {
-        if (!inRenderPass) beginRenderPass();
+    /// False when there is no framebuffer to draw into.
+    bool openRenderPass() {
+        if (!inRenderPass && framebuffer && framebuffer->handle) beginRenderPass();
+        return inRenderPass;
     }
     void closeRenderPass();
     void beginRenderPass();
@@ -84,6 +86,8 @@ private:
     VkCommandPool pool = VK_NULL_HANDLE;
     const VulkanFramebuffer* framebuffer = nullptr;
     bool inRenderPass = false;
+    bool hasPipeline = false;
+    bool hasIndices = false;
     const VulkanPipelineLayout* computeLayout = nullptr;
     const VulkanPipelineLayout* graphicsLayout = nullptr;
     const VulkanPipelineLayout* raytracingLayout = nullptr;

@@ -6,6 +6,7 @@
 #include "renderer/gpu/vulkan/vulkan_device.hpp"
 #include "renderer/gpu/vulkan/vulkan_texture.hpp"
 
+#include <algorithm>
 #include <span>
 
 namespace Ulvo {
@@ -57,6 +58,7 @@ void VulkanCommandList::barriers(RenderBarrierStages stages, const RenderBufferB
 
     for (const RenderBufferBarrier& barrier : std::span(bufferBarriers, bufferBarriersCount)) {
         auto& buffer = static_cast<VulkanBuffer&>(*barrier.buffer);
+        if (!buffer.handle) continue;
         buffers.push_back({.sType = VK_STRUCTURE_TYPE_BUFFER_MEMORY_BARRIER,
                            .srcAccessMask = anyAccess,
                            .dstAccessMask = anyAccess,
@@ -70,6 +72,7 @@ void VulkanCommandList::barriers(RenderBarrierStages stages, const RenderBufferB
 
     for (const RenderTextureBarrier& barrier : std::span(textureBarriers, textureBarriersCount)) {
         auto& texture = static_cast<VulkanTexture&>(*barrier.texture);
+        if (!texture.image) continue;
         images.push_back({.sType = VK_STRUCTURE_TYPE_IMAGE_MEMORY_BARRIER,
                           .pNext = texture.depthSampleLocations ? &texture.depthSampleLocations->info : nullptr,
                           .srcAccessMask = anyAccess,
@@ -92,12 +95,18 @@ void VulkanCommandList::barriers(RenderBarrierStages stages, const RenderBufferB
 
 void VulkanCommandList::copyBufferRegion(RenderBufferReference dst, RenderBufferReference src, uint64_t size) {
     closeRenderPass();
+    const VkBuffer from = vulkanBuffer(src.ref).handle, to = vulkanBuffer(dst.ref).handle;
     const VkBufferCopy region{src.offset, dst.offset, size};
-    vkCmdCopyBuffer(handle, vulkanBuffer(src.ref).handle, vulkanBuffer(dst.ref).handle, 1, &region);
+    if (from && to) vkCmdCopyBuffer(handle, from, to, 1, &region);
 }
 
 void VulkanCommandList::copyBuffer(const RenderBuffer* dst, const RenderBuffer* src) {
     copyBufferRegion({dst}, {src}, vulkanBuffer(dst).desc.size);
+}
+
+static bool exists(const RenderTextureCopyLocation& location) {
+    return location.type == RenderTextureCopyType::PLACED_FOOTPRINT ? vulkanBuffer(location.buffer).handle != nullptr
+                                                                    : vulkanTexture(location.texture).image != nullptr;
 }
 
 // Where and how a texture's texels lie in a buffer.
@@ -115,6 +124,7 @@ static VkBufferImageCopy footprintCopy(const RenderTextureCopyLocation& footprin
 void VulkanCommandList::copyTextureRegion(const RenderTextureCopyLocation& dst, const RenderTextureCopyLocation& src,
                                           uint32_t dstX, uint32_t dstY, uint32_t dstZ, const RenderBox* srcBox) {
     closeRenderPass();
+    if (!exists(dst) || !exists(src)) return;
     const VkOffset3D dstOffset{int32_t(dstX), int32_t(dstY), int32_t(dstZ)};
     if (src.type == RenderTextureCopyType::PLACED_FOOTPRINT) {
         const VulkanTexture& texture = vulkanTexture(dst.texture);
@@ -153,9 +163,14 @@ void VulkanCommandList::copyTextureRegion(const RenderTextureCopyLocation& dst, 
 }
 
 void VulkanCommandList::copyTexture(const RenderTexture* dst, const RenderTexture* src) {
-    for (uint32_t level = 0; level < vulkanTexture(dst).desc.mipLevels; ++level)
+    for (uint32_t level = 0; level < vulkanTexture(dst).desc.mipLevels; ++level) {
+        const VkExtent3D from = vulkanTexture(src).getExtent(level), to = vulkanTexture(dst).getExtent(level);
+        const RenderBox common{.right = std::min(from.width, to.width),
+                               .bottom = std::min(from.height, to.height),
+                               .back = std::min(from.depth, to.depth)};
         copyTextureRegion(RenderTextureCopyLocation::subresource(dst, level),
-                          RenderTextureCopyLocation::subresource(src, level), 0, 0, 0, nullptr);
+                          RenderTextureCopyLocation::subresource(src, level), 0, 0, 0, &common);
+    }
 }
 
 void VulkanCommandList::resolveTexture(const RenderTexture* dst, const RenderTexture* src) {
@@ -166,6 +181,7 @@ void VulkanCommandList::resolveTextureRegion(const RenderTexture* dst, uint32_t 
                                              const RenderTexture* src, const RenderRect* srcRect) {
     closeRenderPass();
     const VulkanTexture &from = vulkanTexture(src), &to = vulkanTexture(dst);
+    if (!from.image || !to.image) return;
     VkImageResolve region{.srcSubresource = layersOf(from, 0),
                           .dstSubresource = layersOf(to, 0),
                           .dstOffset = {int32_t(dstX), int32_t(dstY)},

@@ -39,6 +39,8 @@ VulkanDescriptorSet::VulkanDescriptorSet(VulkanDevice* device, const RenderDescr
         wantedCount = last.firstDescriptor + wanted;
     }
 
+    if (!layout.handle) return;
+
     std::map<VkDescriptorType, uint32_t> counts;
     for (const auto& range : layout.ranges) counts[range.type] += range.count;
     pool = createVulkanDescriptorPool(device, counts);
@@ -77,7 +79,7 @@ void VulkanDescriptorSet::write(uint32_t descriptorIndex, VkWriteDescriptorSet d
 void VulkanDescriptorSet::setBuffer(uint32_t descriptorIndex, const RenderBuffer* buffer, uint64_t bufferSize,
                                     const RenderBufferStructuredView* structuredView,
                                     const RenderBufferFormattedView* formattedView) {
-    if (!buffer) return;
+    if (!buffer || !static_cast<const VulkanBuffer*>(buffer)->handle) return;
     if (formattedView) {
         write(descriptorIndex,
               {.pTexelBufferView = &static_cast<const VulkanBufferFormattedView*>(formattedView)->handle});
@@ -92,7 +94,7 @@ void VulkanDescriptorSet::setBuffer(uint32_t descriptorIndex, const RenderBuffer
 
 void VulkanDescriptorSet::setTexture(uint32_t descriptorIndex, const RenderTexture* texture, RenderTextureLayout layout,
                                      const RenderTextureView* textureView) {
-    if (!texture) return;
+    if (!texture || !texture->isValid()) return;
     const VkDescriptorImageInfo info{.imageView = textureView
                                                       ? static_cast<const VulkanTextureView*>(textureView)->handle
                                                       : static_cast<const VulkanTexture*>(texture)->view,

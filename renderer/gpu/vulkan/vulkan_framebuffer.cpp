@@ -5,6 +5,7 @@
 #include "renderer/gpu/vulkan/vulkan_result.hpp"
 #include "renderer/gpu/vulkan/vulkan_texture.hpp"
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -26,6 +27,7 @@ VulkanFramebuffer::VulkanFramebuffer(VulkanDevice* device, const RenderFramebuff
         colorFormats.empty() ? depth->desc : static_cast<const VulkanTexture*>(desc.colorAttachments[0])->desc;
     width = first.width;
     height = first.height;
+    if (std::ranges::count(views, VkImageView())) return;
     renderPass = createVulkanRenderPass(device, colorFormats.data(), uint32_t(colorFormats.size()),
                                         depth ? depth->desc.format : RenderFormat::UNKNOWN,
                                         first.multisampling.sampleCount, desc.depthAttachmentReadOnly);

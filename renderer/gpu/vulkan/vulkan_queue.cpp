@@ -50,23 +50,35 @@ void VulkanCommandQueue::executeCommandLists(const RenderCommandList** commandLi
     const auto waits = getHandles<VulkanCommandSemaphore>(waitSemaphores, waitSemaphoreCount);
     const auto signals = getHandles<VulkanCommandSemaphore>(signalSemaphores, signalSemaphoreCount);
     const std::vector<VkPipelineStageFlags> waitingStages(waits.size(), VK_PIPELINE_STAGE_ALL_COMMANDS_BIT);
-    const VkSubmitInfo info{.sType = VK_STRUCTURE_TYPE_SUBMIT_INFO,
-                            .waitSemaphoreCount = waitSemaphoreCount,
-                            .pWaitSemaphores = waits.data(),
-                            .pWaitDstStageMask = waitingStages.data(),
-                            .commandBufferCount = commandListCount,
-                            .pCommandBuffers = commands.data(),
-                            .signalSemaphoreCount = signalSemaphoreCount,
-                            .pSignalSemaphores = signals.data()};
-    const auto* const fence = static_cast<const VulkanCommandFence*>(signalFence);
+    VkSubmitInfo info{.sType = VK_STRUCTURE_TYPE_SUBMIT_INFO,
+                      .waitSemaphoreCount = waitSemaphoreCount,
+                      .pWaitSemaphores = waits.data(),
+                      .pWaitDstStageMask = waitingStages.data(),
+                      .commandBufferCount = commandListCount,
+                      .pCommandBuffers = commands.data(),
+                      .signalSemaphoreCount = signalSemaphoreCount,
+                      .pSignalSemaphores = signals.data()};
+    auto* const fence = static_cast<VulkanCommandFence*>(signalFence);
+    const auto submit = [&] {
+        return succeeded(vkQueueSubmit(queue->handle, 1, &info, fence ? fence->handle : VK_NULL_HANDLE),
+                         "vkQueueSubmit");
+    };
     const std::lock_guard lock(queue->mutex);
-    succeeded(vkQueueSubmit(queue->handle, 1, &info, fence ? fence->handle : VK_NULL_HANDLE), "vkQueueSubmit");
+    bool submitted = submit();
+    if (!submitted) { // the work is lost, but what waits for its end must go on
+        info.commandBufferCount = 0;
+        submitted = submit();
+    }
+    if (fence) fence->isSubmitted = submitted;
 }
 
 void VulkanCommandQueue::waitForCommandFence(RenderCommandFence* fence) {
-    const VkFence handle = static_cast<VulkanCommandFence*>(fence)->handle;
-    if (succeeded(vkWaitForFences(device->handle, 1, &handle, VK_TRUE, UINT64_MAX), "vkWaitForFences"))
-        vkResetFences(device->handle, 1, &handle);
+    auto& vulkanFence = *static_cast<VulkanCommandFence*>(fence);
+    if (!vulkanFence.isSubmitted ||
+        !succeeded(vkWaitForFences(device->handle, 1, &vulkanFence.handle, VK_TRUE, UINT64_MAX), "vkWaitForFences"))
+        return;
+    vkResetFences(device->handle, 1, &vulkanFence.handle);
+    vulkanFence.isSubmitted = false;
 }
 
 } // namespace Ulvo

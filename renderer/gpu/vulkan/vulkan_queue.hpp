@@ -27,6 +27,7 @@ public:
 
     VkFence handle = VK_NULL_HANDLE;
     VulkanDevice* device;
+    bool isSubmitted = false; // a queue will signal it, or has done so
 };
 
 class VulkanCommandSemaphore final : public RenderCommandSemaphore {

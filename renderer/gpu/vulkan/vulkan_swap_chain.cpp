@@ -157,8 +157,16 @@ bool VulkanSwapChain::resize() {
     presentMode = wantedPresentMode;
     presentId = 0;
 
-    const auto images = getList<VkImage>(
-        [&](uint32_t* count, VkImage* members) { vkGetSwapchainImagesKHR(device->handle, handle, count, members); });
+    VkResult imagesResult = VK_SUCCESS;
+    const auto images = getList<VkImage>([&](uint32_t* count, VkImage* members) {
+        imagesResult = vkGetSwapchainImagesKHR(device->handle, handle, count, members);
+    });
+    const bool known = succeeded(imagesResult, "vkGetSwapchainImagesKHR");
+    if (known && images.size() < textureCount) std::fputs("Image count differs from the texture count.\n", stderr);
+    if (!known || images.size() < textureCount) {
+        vkDestroySwapchainKHR(device->handle, std::exchange(handle, VK_NULL_HANDLE), nullptr);
+        return false;
+    }
     textureCount = uint32_t(images.size());
     const RenderTextureDesc desc{
         .width = extent.width, .height = extent.height, .format = format, .flags = RenderTextureFlags::RENDER_TARGET};

@@ -111,6 +111,7 @@ static VkComponentSwizzle swizzleToVulkan(RenderSwizzle swizzle) {
 }
 
 VulkanTextureView::VulkanTextureView(VulkanTexture* texture, const RenderTextureViewDesc& desc) : texture(texture) {
+    if (!texture->image) return;
     const RenderComponentMapping& mapping = desc.componentMapping;
     const VkImageViewCreateInfo info{.sType = VK_STRUCTURE_TYPE_IMAGE_VIEW_CREATE_INFO,
                                      .image = texture->image,

@@ -30,6 +30,7 @@ public:
     VulkanTexture(VulkanDevice* device, VkImage image, VkFormat format, const RenderTextureDesc& desc);
     ~VulkanTexture() override;
 
+    bool isValid() const override { return view != VK_NULL_HANDLE; }
     std::unique_ptr<RenderTextureView> createTextureView(const RenderTextureViewDesc& desc) override;
     void setName(const std::string& name) override;
 

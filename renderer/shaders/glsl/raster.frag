@@ -80,10 +80,13 @@ void main() {
 
     vec2 uv = vertexUV, uvdx = dFdx(uv), uvdy = dFdy(uv);
     float depthSlope = abs(dFdx(gl_FragCoord.z)) + abs(dFdy(gl_FragCoord.z));
-    vec2 consolePosition = (gl_FragCoord.xy - 0.5 - vec2(horizontalMisalignment, 0.0)) / resolutionScale;
+    // On a wide target only what covers all of it is stretched; everything else has square pixels around the middle.
+    bool stretched = gConstants.halfPixelOffsetX * resolution.x * resolutionScale.x < 1.1;
+    vec2 pixelSize = vec2(stretched ? resolutionScale.x : resolutionScale.y, resolutionScale.y);
+    vec2 consolePosition = (gl_FragCoord.xy - 0.5 + vec2(stretched ? 0.0 : horizontalMisalignment, 0.0)) / pixelSize;
     vec2 consolePixel = floor(consolePosition + 0.001);
     if ((rp.flags & flagUpscale) == 0u) {
-        vec2 inside = (consolePosition - consolePixel) * resolutionScale;
+        vec2 inside = (consolePosition - consolePixel) * pixelSize;
         uv -= uvdx * inside.x + uvdy * inside.y;
     }
     float noise = random(uvec2(ivec2(consolePixel)), frameCount);

@@ -22,6 +22,7 @@ SDL_Event key(SDL_Scancode scancode, uint32_t type = SDL_KEYDOWN) {
 } // namespace
 
 TEST(SetupResults, AreToldWithAMessage) {
+    setenv("KESTRUN_GPU_VALIDATION", "0", 1); // the layer leaks when there is no driver
     const Screen display;
     ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
     const FakeMemory memory;
@@ -39,7 +40,7 @@ TEST(SetupResults, AreToldWithAMessage) {
                   "Unable to initialize graphics API.\n"},
                  {"window for something else", GraphicsAPI::Automatic, nullptr, SetupResult::NoCompatibleDevice,
                   "Unable to find compatible graphics device.\n"}};
-    SDL_Window* const window = SDL_CreateWindow("results", 0, 0, 64, 64, 0);
+    SDL_Window* const window = SDL_CreateWindow("results", 0, 0, 64, 64, SDL_WINDOW_HIDDEN);
     ASSERT_TRUE(window) << SDL_GetError();
     for (const auto& [what, api, drivers, result, message] : cases) {
         if (drivers) setenv("VK_ICD_FILENAMES", drivers, 1);
@@ -48,6 +49,7 @@ TEST(SetupResults, AreToldWithAMessage) {
         screen.application.userConfig.graphicsAPI = api;
         testing::internal::CaptureStderr();
         EXPECT_EQ(screen.application.setup(), result) << what;
+        keepVulkanDriversLoaded();
         EXPECT_TRUE(testing::internal::GetCapturedStderr().ends_with(message)) << what;
     }
     SDL_Quit();

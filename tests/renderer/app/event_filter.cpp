@@ -86,7 +86,7 @@ TEST_F(EventFilter, LeavesTheOwnerWhatTheListenerDoesNotTake) {
 
 /// Whoever set a filter later and goes on asking ours must not reach a window that has gone.
 TEST_F(EventFilter, StaysBehindALaterOne) {
-    struct Chain {
+    static struct Chain {
         SDL_EventFilter previous;
         void* data;
     } chain;

@@ -9,11 +9,13 @@ TEST_F(DescriptorSets, BoundlessOnesHoldWhatTheLayoutHasRoomFor) {
     static uint32_t allocated, lastFlags;
     static std::vector<std::pair<uint32_t, uint32_t>> written; // binding and place in it
     vkCreateDescriptorSetLayout = [](VkDevice, const VkDescriptorSetLayoutCreateInfo* info,
-                                     const VkAllocationCallbacks*, VkDescriptorSetLayout*) {
+                                     const VkAllocationCallbacks*, VkDescriptorSetLayout* layout) {
         const auto* flags = static_cast<const VkDescriptorSetLayoutBindingFlagsCreateInfo*>(info->pNext);
         lastFlags = flags->pBindingFlags[flags->bindingCount - 1];
+        *layout = VkDescriptorSetLayout(1);
         return VK_SUCCESS;
     };
+    vkDestroyDescriptorSetLayout = [](VkDevice, VkDescriptorSetLayout, const VkAllocationCallbacks*) {};
     vkCreateDescriptorPool = [](VkDevice, const VkDescriptorPoolCreateInfo*, const VkAllocationCallbacks*,
                                 VkDescriptorPool* pool) {
         *pool = VkDescriptorPool(1);

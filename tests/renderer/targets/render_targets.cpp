@@ -76,6 +76,40 @@ TEST_F(Targets, OnlyGrow) {
     EXPECT_EQ(depth.getReadTexture(), depth.texture.get());
 }
 
+TEST_F(Targets, AreEmptyWithoutMemory) {
+    const auto library = makeLibrary(false, 4);
+    FramebufferTexture& image = makeImage(8, 8, *library);
+    const PFN_vkAllocateMemory allocate = vkAllocateMemory;
+    vkAllocateMemory = [](VkDevice, const VkMemoryAllocateInfo*, const VkAllocationCallbacks*, VkDeviceMemory*) {
+        return VK_ERROR_OUT_OF_DEVICE_MEMORY;
+    };
+    RenderTarget color(0, ImageUsage::Color, samples(4), false), depth(0, ImageUsage::Depth, samples(4), false);
+    for (RenderTarget* target : {&color, &depth}) {
+        EXPECT_TRUE(target->resize(worker.get(), 8, 8));
+        EXPECT_TRUE(target->isEmpty());
+        EXPECT_FALSE(target->resize(worker.get(), 8, 8)) << "would be tried again without end";
+    }
+    vkAllocateMemory = allocate;
+
+    RamFramebuffer console;
+    console.siz = 2;
+    console.width = 8;
+    std::vector<uint32_t> memory(32, 0x12345678);
+    FramebufferCache cache(device.get());
+    execute([&] {
+        color.clearColor(worker.get());
+        depth.clearDepth(worker.get());
+        color.drawTextureFitted(worker.get(), image, 8, 8, 0, *library);
+        color.resolve(worker.get(), *library);
+        console.readRowsFromTarget(worker.get(), color, 8, 0, 8, 0, 0, *library);
+        worker->commandList->setFramebuffer(
+            cache.get({.colorKey = {1, 8, 2, ImageUsage::Color}}, &color, &depth).framebuffer.get());
+        worker->commandList->clearColor(0, {}, nullptr, 0);
+    });
+    console.writeRowsToRam(reinterpret_cast<uint8_t*>(memory.data()));
+    EXPECT_EQ(memory, std::vector<uint32_t>(32, 0x12345678)) << "keeps what it has";
+}
+
 TEST_F(Targets, ConsolePixelsKeepTheirShape) {
     const auto library = makeLibrary();
     const FramebufferTexture& texture = makeImage(10, 6, *library);

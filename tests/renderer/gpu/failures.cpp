@@ -1,0 +1,131 @@
+#include "tests/renderer/gpu/resources.hpp"
+
+using namespace Ulvo;
+
+static constexpr uint32_t vertexShader[] = {
+#include "shaders/test_colour_vert.inc"
+};
+static constexpr uint32_t pixelShader[] = {
+#include "shaders/test_colour_frag.inc"
+};
+
+/// Takes the place of one of Vulkan's functions for a while.
+template <class Function> class Replaced {
+public:
+    Replaced(Function& function, std::type_identity_t<Function> replacement)
+        : function(function), original(std::exchange(function, replacement)) {}
+    ~Replaced() { function = original; }
+
+private:
+    Function& function;
+    const Function original;
+};
+
+class Failures : public ResourceTest {};
+
+TEST_F(Failures, NobodyWaitsForWorkThatTheQueueRefused) {
+    static uint32_t refusals;
+    static PFN_vkQueueSubmit submit;
+    submit = vkQueueSubmit;
+    const Replaced refuse(vkQueueSubmit, [](VkQueue queue, uint32_t count, const VkSubmitInfo* info, VkFence fence) {
+        if (refusals == 0) return submit(queue, count, info, fence);
+        --refusals;
+        return VK_ERROR_OUT_OF_HOST_MEMORY;
+    });
+
+    const auto drawn = device->createCommandSemaphore();
+    RenderCommandSemaphore* semaphore = drawn.get();
+    const RenderCommandList* list = worker->commandList.get();
+    for (const uint32_t times : {1, 2, 0}) {
+        worker->commandList->begin();
+        worker->commandList->end();
+        refusals = times;
+        worker->commandQueue->executeCommandLists(&list, 1, nullptr, 0, nullptr, 0, worker->commandFence.get());
+        worker->wait();
+    }
+
+    refusals = 1;
+    worker->commandQueue->executeCommandLists(&list, 1, nullptr, 0, &semaphore, 1);
+    worker->commandQueue->executeCommandLists(nullptr, 0, &semaphore, 1, nullptr, 0, worker->commandFence.get());
+    worker->wait();
+}
+
+TEST_F(Failures, WhatGotNoMemoryIsLeftOut) {
+    using enum RenderFormat;
+    const RenderTextureDesc targetDesc{.width = 8,
+                                       .height = 8,
+                                       .format = R8G8B8A8_UNORM,
+                                       .flags = RenderTextureFlags::RENDER_TARGET,
+                                       .committed = true};
+    const RenderBufferDesc indicesDesc{
+        .size = 64, .heapType = RenderHeapType::UPLOAD, .flags = RenderBufferFlags::INDEX, .committed = true};
+    const auto target = device->createTexture(targetDesc);
+    const auto buffer = device->createBuffer({.size = 256});
+    std::unique_ptr<RenderTexture> noTexture;
+    std::unique_ptr<RenderBuffer> noBuffer;
+    {
+        const Replaced exhausted(vkAllocateMemory,
+                                 [](VkDevice, const VkMemoryAllocateInfo*, const VkAllocationCallbacks*,
+                                    VkDeviceMemory*) { return VK_ERROR_OUT_OF_DEVICE_MEMORY; });
+        noTexture = device->createTexture(targetDesc);
+        noBuffer = device->createBuffer(indicesDesc);
+    }
+    EXPECT_TRUE(target->isValid());
+    EXPECT_FALSE(noTexture->isValid());
+    std::memset(noBuffer->map(), 1, 64);
+    noBuffer->unmap();
+    const auto noView = noTexture->createTextureView({.format = R8G8B8A8_UNORM});
+    const auto noFormattedView = noBuffer->createBufferFormattedView(R32_UINT);
+
+    const RenderDescriptorRange ranges[] = {{.type = RenderDescriptorRangeType::TEXTURE, .binding = 0},
+                                            {.type = RenderDescriptorRangeType::FORMATTED_BUFFER, .binding = 1}};
+    const auto set = device->createDescriptorSet({ranges, 2});
+    set->setTexture(0, noTexture.get(), RenderTextureLayout::SHADER_READ, noView.get());
+    set->setBuffer(1, noBuffer.get(), 0, nullptr, noFormattedView.get());
+
+    const RenderPushConstantRange constants{
+        .size = 32, .stageFlags = RenderShaderStageFlags::VERTEX | RenderShaderStageFlags::PIXEL};
+    const auto layout = device->createPipelineLayout({&constants, 1});
+    const auto vertex = makeShader(device.get(), vertexShader), pixel = makeShader(device.get(), pixelShader);
+    const RenderInputSlot slot{.stride = 32};
+    const RenderInputElement elements[] = {{"POSITION", 0, 0, R32G32B32A32_FLOAT, 0, 0},
+                                           {"COLOR", 0, 1, R32G32B32A32_FLOAT, 0, 16}};
+    const auto pipeline = device->createGraphicsPipeline({.pipelineLayout = layout.get(),
+                                                          .vertexShader = vertex.get(),
+                                                          .pixelShader = pixel.get(),
+                                                          .renderTargetFormat = {R8G8B8A8_UNORM},
+                                                          .renderTargetCount = 1,
+                                                          .inputSlots = &slot,
+                                                          .inputSlotsCount = 1,
+                                                          .inputElements = elements,
+                                                          .inputElementsCount = 2});
+    const auto framebufferOf = [](RenderTexture* color) {
+        return device->createFramebuffer({.colorAttachments = &color, .colorAttachmentsCount = 1});
+    };
+    const auto framebuffer = framebufferOf(target.get()), noFramebuffer = framebufferOf(noTexture.get());
+    {
+        const RenderWorkerExecution execution(worker.get());
+        RenderCommandList& commands = *worker->commandList;
+        const RenderTextureBarrier drawn[] = {{target.get(), RenderTextureLayout::COLOR_WRITE},
+                                              {noTexture.get(), RenderTextureLayout::COLOR_WRITE}};
+        const RenderBufferBarrier read{noBuffer.get(), RenderBufferAccess::READ};
+        commands.barriers(RenderBarrierStages::GRAPHICS, &read, 1, drawn, 2);
+        const RenderIndexBufferView indices{.buffer = {noBuffer.get()}, .size = 64, .format = R32_UINT};
+        for (const auto* each : {noFramebuffer.get(), framebuffer.get()}) {
+            commands.setFramebuffer(each);
+            commands.clearColor(0, {0, 1, 0, 1});
+            commands.setPipeline(pipeline.get());
+            commands.setIndexBuffer(&indices);
+            commands.drawIndexedInstanced(3, 1, 0, 0, 0);
+        }
+        commands.setFramebuffer(noFramebuffer.get());
+        commands.drawInstanced(3, 1, 0, 0);
+        commands.copyBufferRegion({buffer.get()}, {noBuffer.get()}, 64);
+        commands.copyTexture(target.get(), noTexture.get());
+        commands.copyTextureRegion(
+            RenderTextureCopyLocation::subresource(target.get()),
+            RenderTextureCopyLocation::placedFootprint(noBuffer.get(), R8G8B8A8_UNORM, 4, 4, 1, 4));
+        commands.resolveTexture(target.get(), noTexture.get());
+    }
+    EXPECT_EQ(readTexels<uint32_t>(target.get(), R8G8B8A8_UNORM, 8, 8), std::vector<uint32_t>(64, 0xFF00FF00));
+}
