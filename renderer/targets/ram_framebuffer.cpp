@@ -61,6 +61,7 @@ FramebufferTexture* RamFramebuffer::copyRowsFromRam(RenderWorker* worker, const 
     if (!entry || entry->length < rowBytes || rowBytes == 0 || rowCount == 0) return nullptr;
     rowCount = std::min(rowCount, entry->length / rowBytes);
     FramebufferTexture& texture = pool.get(worker, usage == ImageUsage::Depth, width, rowCount, shaders.usesHDR);
+    if (!texture.valueTexture->isValid() || !texture.formatTexture->isValid()) return nullptr;
     copyRowsToTexture(worker, texture, store.data(*entry), firstRow, rowCount, pixelFormat, true, shaders);
     return &texture;
 }

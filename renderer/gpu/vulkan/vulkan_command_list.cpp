@@ -4,6 +4,7 @@
 #include "renderer/gpu/vulkan/vulkan_conversions.hpp"
 #include "renderer/gpu/vulkan/vulkan_descriptor_set.hpp"
 #include "renderer/gpu/vulkan/vulkan_device.hpp"
+#include "renderer/gpu/vulkan/vulkan_framebuffer.hpp"
 #include "renderer/gpu/vulkan/vulkan_pipeline.hpp"
 #include "renderer/gpu/vulkan/vulkan_result.hpp"
 
@@ -76,7 +77,8 @@ void VulkanCommandList::closeRenderPass() {
 
 void VulkanCommandList::setFramebuffer(const RenderFramebuffer* framebuffer) {
     closeRenderPass();
-    this->framebuffer = static_cast<const VulkanFramebuffer*>(framebuffer);
+    const auto* const wanted = static_cast<const VulkanFramebuffer*>(framebuffer);
+    this->framebuffer = wanted && wanted->handle ? wanted : nullptr;
 }
 
 void VulkanCommandList::setPipeline(const RenderPipeline* pipeline) {

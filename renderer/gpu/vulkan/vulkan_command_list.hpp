@@ -1,6 +1,6 @@
 #pragma once
 
-#include "renderer/gpu/vulkan/vulkan_framebuffer.hpp"
+#include "renderer/gpu/render_interface.hpp"
 
 #include <volk.h>
 
@@ -8,6 +8,7 @@ namespace Ulvo {
 
 class VulkanCommandQueue;
 class VulkanDevice;
+class VulkanFramebuffer;
 class VulkanPipelineLayout;
 
 /// Draws and clears open the framebuffer's render pass unless it is open; whatever can't stand in one closes it. What
@@ -69,7 +70,7 @@ public:
 private:
     /// False when there is no framebuffer to draw into.
     bool openRenderPass() {
-        if (!inRenderPass && framebuffer && framebuffer->handle) beginRenderPass();
+        if (!inRenderPass && framebuffer) beginRenderPass();
         return inRenderPass;
     }
     void closeRenderPass();

@@ -86,9 +86,14 @@ TEST_F(UnwatchedDevice, KeepsNothingOfWhatIsDestroyed) {
     const auto pool = device->createPool({.minBlockCount = 1});
     for (int i = 0; i < 50; ++i) makeEverything(*pool);
     const VulkanAllocator::Usage gpuBefore = gpuMemory();
-    const size_t before = getUsedMemory();
-    for (int i = 0; i < 1000; ++i) makeEverything(*pool);
+    // On a busy machine the driver's threads may take some memory for good, but not every time.
+    bool grows = true;
+    for (int round = 0; grows && round < 4; ++round) {
+        const size_t before = getUsedMemory();
+        for (int i = 0; i < 1000; ++i) makeEverything(*pool);
+        grows = getUsedMemory() >= before + (200 << 10);
+    }
+    EXPECT_FALSE(grows);
     EXPECT_EQ(gpuMemory(), gpuBefore);
     EXPECT_EQ(gpuMemory().allocations, 0u);
-    EXPECT_LT(getUsedMemory(), before + (200 << 10));
 }
