@@ -146,6 +146,7 @@ RenderTarget* PresentQueue::drawConsoleMemory(const PresentRecord& record) {
     RenderTarget& target =
         *bindings.sharedResources->renderTargetManager.get({0, 1, 0, ImageUsage::Color}); // no game's
     target.resize(bindings.worker, view.x, view.y);
+    if (target.isEmpty()) return nullptr;
 
     const RenderWorkerExecution execution(bindings.worker);
     target.clearColor(bindings.worker);

@@ -94,7 +94,8 @@ void TextureBindings::resolveTiles(WorkloadDrawData& drawData, uint32_t firstTil
             TextureUse use;
             if (tile.fromFramebuffer) {
                 const auto copy = images.tileCopyMap.find(tile.textureReference);
-                if (copy == images.tileCopyMap.end() || !copy->second.texture) continue;
+                if (copy == images.tileCopyMap.end() || !copy->second.texture || !copy->second.texture->isValid())
+                    continue;
                 gpuTile = describeTileCopy(copy->second, tile);
                 gpuTile.textureIndex = addTexture(copy->second.texture.get());
             } else if (map.use(tile.textureReference, frame, use)) {

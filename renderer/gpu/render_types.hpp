@@ -501,6 +501,7 @@ struct RenderDescriptorSetDesc {
     uint32_t descriptorRangesCount = 0;
     bool lastRangeIsBoundless = false;
     uint32_t boundlessRangeSize = 0;
+    RenderShaderStageFlags stageFlags = RenderShaderStageFlags::NONE; // that read the set; NONE stands for all
 };
 
 struct RenderPipelineLayoutDesc {

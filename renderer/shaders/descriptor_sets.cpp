@@ -66,6 +66,7 @@ uint32_t RasterTexturesDescriptorSet::maxCount(Kind kind, const RenderDeviceCapa
 }
 
 RasterTexturesDescriptorSet::RasterTexturesDescriptorSet(Kind kind, const RenderDeviceCapabilities& capabilities) {
+    stages = RenderShaderStageFlags::PIXEL;
     const uint32_t count = maxCount(kind, capabilities);
     if (capabilities.descriptorIndexing) addBoundlessRange(Type::TEXTURE, 0, count);
     else addRange(Type::TEXTURE, 0, count);

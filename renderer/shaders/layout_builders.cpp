@@ -23,7 +23,8 @@ uint32_t DescriptorSetBuilder::addBoundlessRange(RenderDescriptorRangeType type,
 RenderDescriptorSetDesc DescriptorSetBuilder::description() const {
     return {.descriptorRanges = ranges.data(),
             .descriptorRangesCount = uint32_t(ranges.size()),
-            .lastRangeIsBoundless = lastRangeIsBoundless};
+            .lastRangeIsBoundless = lastRangeIsBoundless,
+            .stageFlags = stages};
 }
 
 void PipelineLayoutBuilder::addPushConstant(uint32_t binding, uint32_t set, uint32_t size,

@@ -22,6 +22,10 @@ public:
     /// Valid until the builder changes or ends.
     RenderDescriptorSetDesc description() const;
 
+protected:
+    /// Drivers that draw on the processor go through a set's descriptors once for each stage.
+    RenderShaderStageFlags stages = RenderShaderStageFlags::NONE; // all
+
 private:
     std::vector<std::vector<const RenderSampler*>> immutableSamplers;
     std::vector<RenderDescriptorRange> ranges;

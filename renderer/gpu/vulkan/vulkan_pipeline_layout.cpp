@@ -51,6 +51,9 @@ static VkShaderStageFlags stagesToVulkan(RenderShaderStageFlags stages) {
 
 VulkanDescriptorSetLayout::VulkanDescriptorSetLayout(VulkanDevice* device, const RenderDescriptorSetDesc& desc)
     : device(device) {
+    const VkShaderStageFlags stages = desc.stageFlags == RenderShaderStageFlags::NONE
+                                          ? VkShaderStageFlags(VK_SHADER_STAGE_ALL)
+                                          : stagesToVulkan(desc.stageFlags);
     const std::span descRanges(desc.descriptorRanges, desc.descriptorRangesCount);
 
     std::vector<VkSampler> samplers;
@@ -65,7 +68,7 @@ VulkanDescriptorSetLayout::VulkanDescriptorSetLayout(VulkanDevice* device, const
         const VkDescriptorType type = descriptorTypeToVulkan(range.type);
         ranges.push_back({firstDescriptor, range.count, range.binding, type});
         firstDescriptor += range.count;
-        bindings.push_back({range.binding, type, range.count, VK_SHADER_STAGE_ALL,
+        bindings.push_back({range.binding, type, range.count, stages,
                             range.immutableSampler ? std::exchange(nextSampler, nextSampler + range.count) : nullptr});
     }
 
