@@ -160,6 +160,7 @@ bool start(const Configuration& configuration) {
         if (const auto choice = parse_game_args(arguments, get_mod_details("")))
             start_game(choice->game_id, choice->game_mode);
     }
+    vesperin::set_native_thread_priority(2); // game threads wait for this one when both look at the controllers
     while (!quit_flag) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
         if (gfx.update_gfx) gfx.update_gfx(gfx_data);

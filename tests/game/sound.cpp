@@ -299,12 +299,20 @@ TEST_F(Sound, RequestsAreRefusedOrTakenToTheirRange) {
     });
 }
 
-TEST_F(Sound, FramesAreCountedOnce) {
+TEST_F(Sound, ComesInGoodTime) {
     play([] {
         start("a4/1 |");
         const s32 before = audio_frame_count;
-        SoundingConsole::listen(0.5);
-        EXPECT_NEAR(audio_frame_count - before, 30, 1);
+        u32 least = ~0u, most = 0; // that waits after a retrace, in samples
+        for (u32 i = 0; i < 120; ++i) {
+            SoundingConsole::listen(1.01 / 60);
+            const u32 waiting = osAiGetLength_trelix() / 4;
+            least = std::min(least, waiting);
+            most = std::max(most, waiting);
+        }
+        EXPECT_GT(least, SoundingConsole::rate * 6 / 100) << "a busy machine would leave gaps";
+        EXPECT_LT(most, SoundingConsole::rate * 11 / 100) << "effects would come late";
+        EXPECT_NEAR(audio_frame_count - before, 120, 1);
     });
 }
 

@@ -187,8 +187,8 @@ TEST_F(AudioMicrocode, VolumesReachTheirTargetsAndStay) {
 }
 
 TEST_F(AudioMicrocode, RunsListsInPieces) {
-    std::vector<Command> commands(40, {0, 0});
-    commands.push_back({0x09000007, 0});
+    std::vector<Command> commands(41, {0, 0});
+    commands.back() = {0x09000007, 0};
     EXPECT_EQ(run(commands), 1u);
     EXPECT_EQ(sample(0xFE0), 7);
     EXPECT_EQ(sample(0x2B2), 7) << "the second piece lies where the first did";

@@ -85,6 +85,7 @@ static std::vector<Vertex> rectangleVertices(const Draw& draw) {
 // Sets 1 and 2, for a draw or, as an array, for all of them.
 struct TexturesSet : ShaderDescriptorSet {
     TexturesSet(uint32_t count, RenderDevice* device) {
+        stages = RenderShaderStageFlags::PIXEL;
         addRange(RenderDescriptorRangeType::TEXTURE, 0, count);
         create(device);
     }
