@@ -207,6 +207,9 @@ struct FramebufferPair {
     bool isLastProjection(uint32_t transformIndex, ProjectionType type) const;
     void addDrawCall(const DrawCall& drawCall); // to the last projection
 
+    bool drawsDepth() const { return fillsNextDepth || usesDepthUpdate; }
+    const FixedRect& drawnDepth() const { return fillsNextDepth ? drawnColorRect : drawnDepthRect; }
+
     /// Pixels of a row that belong to the image as far as the area tells that was drawn of it: a single row is often
     /// all of a buffer that isn't a picture, and then the image's width says nothing.
     uint32_t usedWidth(const FixedRect& drawn) const;

@@ -164,6 +164,7 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
                            drawData->id);
     }
     if (view.frameTarget) restoreImages();
+    if (view.keepsImages && endPair == drawData->framebufferPairs.size()) keepImages();
     worker.commandList->end();
     renderer.waitForUploads();
     worker.execute();
@@ -175,7 +176,7 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
         if (!findTargets(i, targets)) continue;
         const FramebufferPair& pair = drawData->framebufferPairs[i];
         if (targets.colorImage) targets.colorImage->writeRowsToRam(consoleMemory + pair.colorAddress);
-        if (targets.depthImage && (pair.fillsNextDepth || pair.usesDepthUpdate))
+        if (targets.depthImage && pair.drawsDepth())
             targets.depthImage->writeRowsToRam(consoleMemory + targets.depthImage->addressStart);
     }
 }
@@ -300,7 +301,6 @@ void FrameRenderer::drawPair(uint32_t index, uint32_t pass, uint8_t* consoleMemo
     const FramebufferPair& pair = drawData->framebufferPairs[index];
     PairTargets targets;
     findTargets(index, targets);
-    const bool drawsDepth = pair.fillsNextDepth || pair.usesDepthUpdate;
     if (targets.colorImage)
         bringUpToDate(*targets.colorImage, *targets.colorTarget, ImageUsage::Color, pair.colorFmt, pair.colorStatus,
                       index, consoleMemory);
@@ -310,23 +310,67 @@ void FrameRenderer::drawPair(uint32_t index, uint32_t pass, uint8_t* consoleMemo
 
     renderer.drawPass(pass);
 
+    noteDrawn(pair, targets);
+    if (!consoleMemory) return;
+    const auto readBack = [&](RamFramebuffer& image, RenderTarget& target, uint8_t format, const FixedRect& drawn) {
+        image.readRowsFromTarget(
+            bindings.worker, target, pair.usedWidth(drawn), uint32_t(std::max(drawn.topPixel(false), 0)),
+            uint32_t(std::max(drawn.bottomPixel(true), 0)), format, ditherSeed++, *bindings.shaders);
+    };
+    if (targets.colorImage) readBack(*targets.colorImage, *targets.colorTarget, pair.colorFmt, pair.drawnColorRect);
+    if (targets.depthImage && pair.drawsDepth())
+        readBack(*targets.depthImage, *targets.depthTarget, FormatDepth, pair.drawnDepth());
+}
+
+void FrameRenderer::noteDrawn(const FramebufferPair& pair, const PairTargets& targets) {
     const uint64_t timestamp = bindings.images->nextWriteTimestamp();
-    const auto noteDrawn = [&](RamFramebuffer& image, RenderTarget& target, ImageUsage usage, uint8_t format,
-                               const FixedRect& drawn) {
+    const auto note = [&](RamFramebuffer& image, ImageUsage usage, uint8_t format, const FixedRect& drawn) {
         image.modifiedRect.merge(drawn.scaled(targets.scale.x, targets.scale.y));
         image.modifiedBy = usage;
         image.format = format;
         image.writeTimestamp = timestamp;
-        if (consoleMemory)
-            image.readRowsFromTarget(
-                bindings.worker, target, pair.usedWidth(drawn), uint32_t(std::max(drawn.topPixel(false), 0)),
-                uint32_t(std::max(drawn.bottomPixel(true), 0)), format, ditherSeed++, *bindings.shaders);
     };
-    if (targets.colorImage)
-        noteDrawn(*targets.colorImage, *targets.colorTarget, ImageUsage::Color, pair.colorFmt, pair.drawnColorRect);
-    if (targets.depthImage && drawsDepth)
-        noteDrawn(*targets.depthImage, *targets.depthTarget, ImageUsage::Depth, FormatDepth,
-                  pair.fillsNextDepth ? pair.drawnColorRect : pair.drawnDepthRect);
+    if (targets.colorImage) note(*targets.colorImage, ImageUsage::Color, pair.colorFmt, pair.drawnColorRect);
+    if (targets.depthImage && pair.drawsDepth())
+        note(*targets.depthImage, ImageUsage::Depth, FormatDepth, pair.drawnDepth());
+}
+
+/// Frames that copy images about, or what the processor painted, are drawn again.
+void FrameRenderer::keepImages() {
+    const auto copiesImages = [](const FramebufferPair& pair) {
+        return !pair.framebufferOperations.empty() || !pair.followingOperations.empty();
+    };
+    if (std::ranges::any_of(drawData->framebufferPairs, copiesImages)) return;
+    PairTargets targets;
+    for (uint32_t i = 0; i < drawData->framebufferPairs.size(); ++i) {
+        if (!findTargets(i, targets)) continue;
+        if (targets.colorImage) drawData->drawnImages.add(bindings.worker, targets.key.colorKey, *targets.colorTarget);
+        if (targets.depthImage) drawData->drawnImages.add(bindings.worker, targets.key.depthKey, *targets.depthTarget);
+    }
+}
+
+bool FrameRenderer::takeDrawnImages(WorkloadDrawData& data, const FrameView& frameView) {
+    if (data.drawnImages.isEmpty() || !frameView.isConsoles()) return false;
+    drawData = &data;
+    view = frameView;
+    const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
+    sizeTargets(0, pairCount);
+    PairTargets targets;
+    for (uint32_t i = 0; i < pairCount; ++i) {
+        if (!findTargets(i, targets)) continue;
+        const FramebufferPair& pair = data.framebufferPairs[i];
+        const auto bringUpToDate = [](RamFramebuffer* image, ImageUsage usage, bool changed) {
+            if (!image) return;
+            if (changed || image->isModifiedByOther(usage)) image->resetModifiedRect();
+            image->copiedRows = image->height;
+        };
+        bringUpToDate(targets.colorImage, ImageUsage::Color, pair.colorStatus);
+        bringUpToDate(targets.depthImage, ImageUsage::Depth, pair.fillsNextDepth ? pair.colorStatus : pair.depthStatus);
+        noteDrawn(pair, targets);
+    }
+    const RenderWorkerExecution execution(bindings.worker);
+    data.drawnImages.writeTo(bindings.worker, *bindings.targets);
+    return true;
 }
 
 } // namespace Ulvo

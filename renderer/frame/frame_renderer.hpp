@@ -26,6 +26,14 @@ struct FrameView {
     uint32_t frameTargetNumber = 0; // tells the targets apart; not 0
 
     DebugStop debugStop;
+
+    bool keepsImages = false; // leaves copies of what was drawn with the frame
+
+    /// True for frames that look as they do in console memory.
+    bool isConsoles() const {
+        return resolutionScale.x == 1 && resolutionScale.y == 1 && downsampleMultiplier == 1 && aspectRatioScale == 1 &&
+               fixRectLR && !frameTarget && debugStop.pairIndex < 0 && debugStop.drawCallIndex < 0;
+    }
 };
 
 /// What a FrameRenderer works with. All of it outlives the renderer; images and targets belong to the thread that
@@ -54,6 +62,10 @@ public:
 
     void endFrame();
 
+    /// In place of all that, takes over what a view that keeps its images has drawn. False when it has kept none, or
+    /// when the frame is to look different.
+    bool takeDrawnImages(WorkloadDrawData& drawData, const FrameView& view);
+
     /// To be called before render targets are destroyed, while nothing is drawn.
     void forgetTargets();
 
@@ -81,6 +93,8 @@ private:
     void recordPasses(uint32_t firstPair, uint32_t endPair);
     void uploadTiles(uint32_t endTile);
     void drawPair(uint32_t pair, uint32_t pass, uint8_t* consoleMemory);
+    void noteDrawn(const FramebufferPair& pair, const PairTargets& targets);
+    void keepImages();
     void replaceImage();
     void restoreImages();
     void bringUpToDate(RamFramebuffer& image, RenderTarget& target, ImageUsage usage, uint8_t format, bool changed,

@@ -46,7 +46,8 @@ struct SharedResources {
     std::vector<uint32_t> framebufferAddresses;              // drawn in the last frame, the last one first
     std::vector<std::unique_ptr<RenderTarget>> frameTargets; // for frames in between
 
-    std::atomic<uint32_t> sourceRate = 0; // frames a second that the game makes; 0 when unknown
+    std::atomic<uint32_t> sourceRate = 0;       // frames a second that the game makes; 0 when unknown
+    std::atomic<bool> showsConsoleView = false; // frames are to look as they do in console memory
 
     /// Lets all threads end that wait for each other.
     void stop() {

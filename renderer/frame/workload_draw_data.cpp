@@ -56,6 +56,7 @@ void WorkloadDrawData::reset() {
     imageSnapshots.reset();
     rowSnapshots.reset();
     changedPixels.resetUsage();
+    drawnImages.clear();
     transformsByAddress.clear();
 
     // Draws may ask for the current pair before there is one.

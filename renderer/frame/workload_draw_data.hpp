@@ -17,6 +17,7 @@
 #include "renderer/shaders/gpu_records.hpp"
 #include "renderer/targets/framebuffer_texture_pool.hpp"
 #include "renderer/targets/framebuffer_transfers.hpp"
+#include "renderer/targets/image_copies.hpp"
 
 namespace Ulvo {
 
@@ -153,6 +154,7 @@ struct WorkloadDrawData {
     // Console memory as it was while the display lists ran: whole images, and rows that a pair starts with.
     RamSnapshotStore imageSnapshots, rowSnapshots;
     FramebufferTexturePool changedPixels; // what the processor drew over images
+    ImageCopies drawnImages;              // as they are in console memory, if the screen shows them so
 
     std::multimap<uint32_t, uint32_t> transformsByAddress; // a matrix's physical address, a place in the group indices
 

@@ -103,6 +103,7 @@ void WorkloadQueue::updateConfig() {
     view.postBlendNoise = shared.emulatorConfig.postBlendNoise;
     view.postBlendNoiseNegative = shared.emulatorConfig.postBlendNoiseNegative;
     shared.resolutionScale = view.resolutionScale;
+    shared.showsConsoleView = view.isConsoles();
 
     shared.targetRate = user.refreshRate == RefreshRateMode::Display  ? shared.swapChainRate
                         : user.refreshRate == RefreshRateMode::Manual ? uint32_t(std::max(user.refreshRateTarget, 0))
@@ -160,7 +161,9 @@ void WorkloadQueue::drawWorkload(WorkloadRecord& record) {
     const std::vector<float> places = placeFrames(record, shownImage);
     const float last = drawFramesBetween(record, shownImage, places);
     shared.framesBetween.end(record.workloadId, places.empty() || last != places.back());
-    drawFrame(record, {last, record.paused ? record.repeatWeight : 1});
+    view.debugStop = record.debugStop;
+    if (record.paused || !frameRenderer.takeDrawnImages(record.drawData, view))
+        drawFrame(record, {last, record.paused ? record.repeatWeight : 1});
     bindings.textureCache->decrementLock();
 }
 
@@ -207,7 +210,6 @@ void WorkloadQueue::drawFrame(WorkloadRecord& record, FrameWeights weights) {
     const Timestamp start = now();
     WorkloadDrawData& drawData = record.drawData;
     view.weights = weights;
-    view.debugStop = record.debugStop;
     const FrameMatcher* const matched = matcher.frame().drawData == &drawData ? &matcher : nullptr;
     view.blended = blendFrame(drawData, matched, weights, view.aspectRatioScale);
 

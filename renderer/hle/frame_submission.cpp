@@ -181,7 +181,8 @@ void State::drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders) {
     WorkloadDrawData& data = *recording;
     frameRenderer->beginFrame(data,
                               {.postBlendNoise = core.emulatorConfig->postBlendNoise,
-                               .postBlendNoiseNegative = core.emulatorConfig->postBlendNoiseNegative},
+                               .postBlendNoiseNegative = core.emulatorConfig->postBlendNoiseNegative,
+                               .keepsImages = core.sharedResources && core.sharedResources->showsConsoleView},
                               uploaders);
     const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
     uint32_t firstPair = 0, loadCursor = 0, tileCursor = 0;

@@ -341,6 +341,24 @@ TEST_F(EnlargedImages, CanHave480Rows) {
     EXPECT_EQ(at(600, 460), screenRed);
 }
 
+/// Frames are drawn once for the console and the screen where both look the same; those that load images are drawn
+/// twice, on top of what was there.
+TEST_F(DrawnImages, AreTheSameHoweverOftenTheyAreDrawn) {
+    const Commands depthTest = Commands{{0xE200001C, 0x0F0A4030}} + flatView + Commands{{0xD9000000, 0x00200005}};
+    const Commands farthest = lists::head + drawInto({depthImage}) + fill(0xFFFCFFFC);
+    setVertices(vertices + 0x100, 0x0000FFFF, -64);
+    draw(lists::head + drawInto({}) + fill(0x07C107C1) + end);
+    draw(farthest + lists::head + fill(0xF801F801) + begin + depthTest + shadeOnly + loadOthers + triangle + end);
+    const Commands behind = begin + depthTest + shadeOnly + loadVertices + triangle;
+    for (const Commands& more : {Commands{}, load({}, {0, 0, 16, 8}, 4) + drawTexels({}, 40, 20)}) {
+        draw(behind + more + end);
+        const Picture picture = screen.show(image);
+        EXPECT_EQ(picture.at(140, 100), (std::array<uint8_t, 3>{0, 0, 255})) << "what is behind stays hidden";
+        EXPECT_EQ(picture.at(44, 24), more.empty() ? screenRed : screenGreen);
+        EXPECT_EQ(picture.at(300, 200), screenRed);
+    }
+}
+
 TEST_F(DrawnImages, CanBeShownAsSoonAsTheyAreDrawn) {
     draw(lists::head + fill(0xF801F801) + end);
     screen.show(image);
