@@ -36,11 +36,13 @@ protected:
 
     /// A texture of one level that shaders can read.
     template <class T>
-    std::unique_ptr<Ulvo::RenderTexture> makeTexture(Ulvo::RenderFormat format, uint32_t width, uint32_t height,
-                                                     const std::vector<T>& texels) {
+    std::unique_ptr<Ulvo::RenderTexture>
+    makeTexture(Ulvo::RenderFormat format, uint32_t width, uint32_t height, const std::vector<T>& texels,
+                Ulvo::RenderTextureDimension dimension = Ulvo::RenderTextureDimension::TEXTURE_2D) {
         using namespace Ulvo;
         auto texture = device->createTexture(
-            {.width = width,
+            {.dimension = dimension,
+             .width = width,
              .height = height,
              .format = format,
              .flags = isDepthFormat(format) ? RenderTextureFlags::DEPTH_TARGET : RenderTextureFlags::NONE});
@@ -54,6 +56,12 @@ protected:
         commands.barriers(RenderBarrierStages::GRAPHICS | RenderBarrierStages::COMPUTE,
                           {texture.get(), RenderTextureLayout::SHADER_READ});
         return texture;
+    }
+
+    /// What the console's texture memory is to shaders.
+    std::unique_ptr<Ulvo::RenderTexture> makeTextureMemory(const std::vector<uint8_t>& bytes) {
+        return makeTexture(Ulvo::RenderFormat::R8_UINT, uint32_t(bytes.size()), 1, bytes,
+                           Ulvo::RenderTextureDimension::TEXTURE_1D);
     }
 
     template <class T>

@@ -135,21 +135,6 @@ std::vector<uint32_t> RasterTest::draw(const std::vector<Draw>& draws, With with
     std::vector<uint32_t> lastTexels; // the next tile may have the same texture
     std::vector<uint32_t> firstVertices;
 
-    const auto makeTextureMemory = [&](const std::vector<uint8_t>& bytes) {
-        const uint32_t count = uint32_t(bytes.size());
-        auto texture = device->createTexture({.dimension = RenderTextureDimension::TEXTURE_1D,
-                                              .width = count,
-                                              .height = 1,
-                                              .format = RenderFormat::R8_UINT});
-        const auto buffer = makeBuffer(bytes, RenderBufferFlags::NONE);
-        const RenderWorkerExecution execution(worker.get());
-        worker->commandList->barriers(RenderBarrierStages::COPY, {texture.get(), RenderTextureLayout::COPY_DEST});
-        worker->commandList->copyTextureRegion(
-            RenderTextureCopyLocation::subresource(texture.get()),
-            RenderTextureCopyLocation::placedFootprint(buffer.get(), RenderFormat::R8_UINT, count, 1, 1, count));
-        worker->commandList->barriers(RenderBarrierStages::GRAPHICS, {texture.get(), RenderTextureLayout::SHADER_READ});
-        return texture;
-    };
     const auto noTexture = makeTexture<uint32_t>(RenderFormat::R8G8B8A8_UNORM, 1, 1, {0xFFFF00FF});
     const auto noTMEM = makeTextureMemory({0});
 

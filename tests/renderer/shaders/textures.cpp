@@ -51,24 +51,7 @@ Texel decode(const std::vector<uint8_t>& tmem, const TextureDecodeCB& tile, uint
     }
 }
 
-class TextureShaders : public ComputeTest {
-protected:
-    std::unique_ptr<RenderTexture> makeTextureMemory(const std::vector<uint8_t>& bytes) {
-        const uint32_t count = uint32_t(bytes.size());
-        auto texture = device->createTexture({.dimension = RenderTextureDimension::TEXTURE_1D,
-                                              .width = count,
-                                              .height = 1,
-                                              .format = RenderFormat::R8_UINT});
-        const auto buffer = makeBuffer(bytes, RenderBufferFlags::NONE);
-        const RenderWorkerExecution execution(worker.get());
-        worker->commandList->barriers(RenderBarrierStages::COPY, {texture.get(), RenderTextureLayout::COPY_DEST});
-        worker->commandList->copyTextureRegion(
-            RenderTextureCopyLocation::subresource(texture.get()),
-            RenderTextureCopyLocation::placedFootprint(buffer.get(), RenderFormat::R8_UINT, count, 1, 1, count));
-        worker->commandList->barriers(RenderBarrierStages::COMPUTE, {texture.get(), RenderTextureLayout::SHADER_READ});
-        return texture;
-    }
-};
+class TextureShaders : public ComputeTest {};
 
 TEST_F(TextureShaders, DecodeEveryFormat) {
     std::mt19937 random(1);
