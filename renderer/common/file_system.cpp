@@ -86,8 +86,8 @@ std::string FileSystemDirectory::makeCanonical(const std::string& path) const {
     const fs::path real = fs::canonical(basePath / *inside, error);
     if (error) return {};
     const fs::path relative = real.lexically_relative(fs::canonical(basePath, error));
-    return (pathInside(relative.string()) ? relative : *inside)
-        .string(); // what a link leads out to keeps its name here
+    // What a link leads out to keeps its name here.
+    return (pathInside(relative.string()) ? relative : *inside).string();
 }
 
 } // namespace Ulvo

@@ -29,9 +29,9 @@ struct FixedRect {
 
     /// Null when the two have nothing in common.
     constexpr FixedRect intersection(const FixedRect& other) const {
-        if (isNull() || other.isNull()) return {};
-        return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
-                std::min(bottom, other.bottom)};
+        const FixedRect common = {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
+                                  std::min(bottom, other.bottom)};
+        return isNull() || other.isNull() || common.isNull() ? FixedRect{} : common;
     }
 
     constexpr bool contains(const FixedRect& other) const {
@@ -54,6 +54,7 @@ struct FixedRect {
 
     /// The whole pixels that the rectangle touches on an image this many times as large.
     FixedRect scaled(float x, float y) const {
+        if (isNull()) return {};
         const auto quarters = [](float pixel) { return truncateToInt(pixel) * 4; };
         return {quarters(std::floor(float(leftPixel(false)) * x)), quarters(std::floor(float(topPixel(false)) * y)),
                 quarters(std::ceil(float(rightPixel(true)) * x)), quarters(std::ceil(float(bottomPixel(true)) * y))};

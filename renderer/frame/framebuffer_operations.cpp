@@ -37,7 +37,7 @@ void FramebufferOperations::fitTexture(TileCopy& copy, bool withFramebuffer) {
         copy.texture =
             device.createTexture({.width = copy.textureWidth,
                                   .height = copy.textureHeight,
-                                  .format = RenderTarget::chooseColorFormat(targets->usesHighPrecisionColor()),
+                                  .format = colorStorageFormat(targets->usesHighPrecisionColor()),
                                   .flags = RenderTextureFlags::RENDER_TARGET | RenderTextureFlags::STORAGE |
                                            RenderTextureFlags::UNORDERED_ACCESS});
         copy.texture->setName("Tile Copy #" + std::to_string(copy.id));

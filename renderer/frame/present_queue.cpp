@@ -35,22 +35,25 @@ void PresentQueue::threadLoop() {
         fitSwapChain();
         updateDisplayRate();
         const Settings settings = readSettings();
+        // A frame that had to wait for the display while newer ones came isn't worth showing. One that is still being
+        // drawn is: there are always newer ones when the GPU is slower than the game.
+        const bool isLate = ring.hasMore() && shared.drawnWorkloads.hasReached(record->workloadId);
         const bool isShown = showFramesBetween(*record, settings);
         shared.drawnWorkloads.waitFor(record->workloadId);
         if (!running) break;
 
         applyChanges(*record);
-        // What is late already isn't worth drawing, and there may be nothing to draw into.
-        if (!isShown && !ring.hasMore() && !bindings.swapChain->isEmpty()) show(*record, settings);
+        if (!isShown && !isLate && !bindings.swapChain->isEmpty()) show(*record, settings);
         shared.shownPresents.publish(record->presentId);
         if (!record->repeat) ring.release();
     }
 }
 
 /// With several displays NVIDIA's driver can't be relied on to wait for the right one.
-static bool hasUnreliableWait(const RenderDevice& device) {
+static bool canWaitForDisplay(const RenderDevice& device) {
     constexpr uint32_t nvidia = 0x10DE;
-    return device.getDescription().vendor == nvidia && SDL_GetNumVideoDisplays() > 1;
+    return device.getCapabilities().presentWait &&
+           (device.getDescription().vendor != nvidia || SDL_GetNumVideoDisplays() < 2);
 }
 
 void PresentQueue::fitSwapChain() {
@@ -58,7 +61,6 @@ void PresentQueue::fitSwapChain() {
     if (swapChainValid && !swapChain.needsResize()) return;
     swapChainFramebuffers.clear();
     swapChainValid = swapChain.resize();
-    waitsForDisplay = bindings.device->getCapabilities().presentWait && !hasUnreliableWait(*bindings.device);
     if (swapChainValid) bindings.sharedResources->setSwapChainSize(swapChain.getWidth(), swapChain.getHeight());
 }
 
@@ -224,30 +226,26 @@ void PresentQueue::drawPicture(uint32_t index, const PresentRecord& record, cons
     RenderWorker& worker = *bindings.worker;
     RenderCommandList& commands = *worker.commandList;
     commands.begin();
-    RenderTexture* texture = nullptr;
-    uint2 textureSize{};
-    if (image) {
-        const uint32_t m = std::max(image->downsampleMultiplier, 1u);
-        if (m > 1) image->downsample(&worker, *bindings.shaders);
-        else image->resolve(&worker, *bindings.shaders);
-        texture = m > 1 ? image->downsampledTexture.get() : image->getReadTexture();
-        textureSize = {image->width / m, image->height / m};
-        commands.barriers(RenderBarrierStages::GRAPHICS, {texture, RenderTextureLayout::SHADER_READ});
-    }
-    commands.barriers(RenderBarrierStages::GRAPHICS, {swapChain.getTexture(index), RenderTextureLayout::COLOR_WRITE});
+    const uint32_t m = image ? std::max(image->downsampleMultiplier, 1u) : 1;
+    if (m > 1) image->downsample(&worker, *bindings.shaders);
+    else if (image) image->resolve(&worker, *bindings.shaders);
+    RenderTexture* const screen = swapChain.getTexture(index);
+    commands.barriers(RenderBarrierStages::GRAPHICS, {screen, RenderTextureLayout::COLOR_WRITE});
     commands.setFramebuffer(swapChainFramebuffers[index].get());
     commands.clearColor(0, {0, 0, 0, 1});
     if (image)
-        videoPass.record(*bindings.device, commands, *bindings.shaders, swapChain.getWidth(), swapChain.getHeight(),
-                         {.texture = texture,
-                          .textureSize = textureSize,
+        videoPass.record(*bindings.device, commands, *bindings.shaders,
+                         {screen, swapChain.getWidth(), swapChain.getHeight()},
+                         {.texture = m > 1 ? image->downsampledTexture.get() : image->getReadTexture(),
+                          .format = m > 1 ? colorStorageFormat(image->usesHDR) : image->format,
+                          .textureSize = {image->width / m, image->height / m},
                           .resolutionScale = image->resolutionScale,
                           .downsampleMultiplier = image->downsampleMultiplier,
                           .vi = record.vi,
                           .filtering = settings.filtering,
                           .crop = settings.crop});
     if (bindings.drawOverlay) bindings.drawOverlay(commands, *swapChainFramebuffers[index]);
-    commands.barriers(RenderBarrierStages::NONE, {swapChain.getTexture(index), RenderTextureLayout::PRESENT});
+    commands.barriers(RenderBarrierStages::NONE, {screen, RenderTextureLayout::PRESENT});
     commands.end();
 
     const RenderCommandList* list = &commands;
@@ -261,7 +259,7 @@ void PresentQueue::drawPicture(uint32_t index, const PresentRecord& record, cons
 void PresentQueue::present(uint32_t texture, const Settings& settings) {
     if (lastPresentTime && settings.targetRate > bindings.sharedResources->sourceRate)
         preciseSleepUntil(lastPresentTime + 1'000'000'000 / int64_t(settings.targetRate));
-    if (waitsForDisplay) bindings.swapChain->wait();
+    if (canWaitForDisplay(*bindings.device)) bindings.swapChain->wait(); // to have shown the picture before
     lastPresentTime = now();
     RenderCommandSemaphore* drawn = drawSemaphore.get();
     swapChainValid = bindings.swapChain->present(texture, &drawn, 1);

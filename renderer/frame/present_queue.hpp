@@ -89,7 +89,6 @@ private:
     std::vector<std::unique_ptr<RenderFramebuffer>> swapChainFramebuffers;
     std::unique_ptr<RenderCommandSemaphore> acquireSemaphore, drawSemaphore;
     bool swapChainValid = true;
-    bool waitsForDisplay = false; // to have shown the picture before
     Timestamp lastPresentTime = 0;
 
     std::mutex presentMutex; // held while a record is handled

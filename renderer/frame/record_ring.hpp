@@ -91,6 +91,10 @@ public:
         }
         changed.notify_all();
     }
+    bool hasReached(uint64_t id) {
+        const std::lock_guard lock(mutex);
+        return reached >= id;
+    }
     void waitFor(uint64_t id) {
         std::unique_lock lock(mutex);
         changed.wait(lock, [&] { return reached >= id || stopped; });

@@ -42,20 +42,53 @@ VideoViewport computeVideoViewport(uint32_t windowWidth, uint32_t windowHeight, 
             .imageSize = {float(view.x) * scale.x, float(view.y) * scale.y}};
 }
 
+/// Pixels of the window for a texel of the image, along both axes; 0 unless they are whole ones.
+static int32_t wholeScale(const VideoViewport& place) {
+    const float scale = place.viewport.width / place.imageSize.x;
+    const bool isWhole = scale == std::floor(scale) && place.imageSize.y * scale == place.viewport.height;
+    return isWhole ? int32_t(scale) : 0;
+}
+
+static void copyPicture(RenderCommandList& commands, const VideoInterfacePass::Screen& screen, RenderTexture* image,
+                        const VideoViewport& place) {
+    const int32_t x = int32_t(place.viewport.x), y = int32_t(place.viewport.y);
+    const RenderBox seen = {.left = uint32_t(place.scissor.left - x),
+                            .top = uint32_t(place.scissor.top - y),
+                            .right = uint32_t(place.scissor.right - x),
+                            .bottom = uint32_t(place.scissor.bottom - y)};
+    const RenderTextureBarrier copied[] = {{image, RenderTextureLayout::COPY_SOURCE},
+                                           {screen.texture, RenderTextureLayout::COPY_DEST}};
+    commands.barriers(RenderBarrierStages::COPY, nullptr, 0, copied, 2);
+    commands.copyTextureRegion(RenderTextureCopyLocation::subresource(screen.texture),
+                               RenderTextureCopyLocation::subresource(image), uint32_t(place.scissor.left),
+                               uint32_t(place.scissor.top), 0, &seen);
+    commands.barriers(RenderBarrierStages::GRAPHICS, {screen.texture, RenderTextureLayout::COLOR_WRITE});
+}
+
 void VideoInterfacePass::record(RenderDevice& device, RenderCommandList& commands, const ShaderLibrary& shaders,
-                                uint32_t windowWidth, uint32_t windowHeight, const Input& input) {
-    const bool nearest = input.filtering == Filtering::Nearest;
-    const ShaderRecord& shader = nearest                                ? shaders.videoInterfaceNearest
-                                 : input.filtering == Filtering::Linear ? shaders.videoInterfaceLinear
-                                                                        : shaders.videoInterfacePixelScaling;
-    const RenderSampler* const wanted = (nearest ? shaders.nearest : shaders.linear).borderBorder.get();
+                                const Screen& screen, const Input& input) {
+    const VideoViewport place = computeVideoViewport(screen.width, screen.height, input.vi, input.resolutionScale,
+                                                     input.downsampleMultiplier, input.crop);
+    const float2 textureSize = {float(input.textureSize.x), float(input.textureSize.y)};
+
+    // Most pictures are as large as their place, or larger by a whole factor. Processors draw those much faster so.
+    const bool isPlain =
+        input.vi.gamma() == 1 && place.imageSize.x <= textureSize.x && place.imageSize.y <= textureSize.y;
+    const int32_t scale = isPlain ? wholeScale(place) : 0;
+    if (scale == 1 && input.format == swapChainFormat) return copyPicture(commands, screen, input.texture, place);
+
+    const bool linear = input.filtering == Filtering::Linear, nearest = input.filtering == Filtering::Nearest;
+    const ShaderRecord& shader = scale >= 1 && !linear ? shaders.videoInterfaceWhole
+                                 : nearest             ? shaders.videoInterfaceNearest
+                                 : linear              ? shaders.videoInterfaceLinear
+                                                       : shaders.videoInterfacePixelScaling;
+    const bool readsTexels = &shader == &shaders.videoInterfaceWhole || nearest;
+    const RenderSampler* const wanted = (readsTexels ? shaders.nearest : shaders.linear).borderBorder.get();
     if (!set || sampler != wanted) set = std::make_unique<VideoInterfaceDescriptorSet>(sampler = wanted, &device);
     set->descriptorSet->setTexture(set->gInput, input.texture, RenderTextureLayout::SHADER_READ);
 
-    const VideoViewport place = computeVideoViewport(windowWidth, windowHeight, input.vi, input.resolutionScale,
-                                                     input.downsampleMultiplier, input.crop);
-    const VideoInterfaceCB constants = {
-        place.imageSize, {float(input.textureSize.x), float(input.textureSize.y)}, input.vi.gamma()};
+    const VideoInterfaceCB constants = {place.imageSize, textureSize, input.vi.gamma()};
+    commands.barriers(RenderBarrierStages::GRAPHICS, {input.texture, RenderTextureLayout::SHADER_READ});
     commands.setViewports(&place.viewport, 1);
     commands.setScissors(&place.scissor, 1);
     commands.setPipeline(shader.pipeline.get());

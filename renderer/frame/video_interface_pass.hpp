@@ -22,6 +22,7 @@ class VideoInterfacePass {
 public:
     struct Input {
         RenderTexture* texture;
+        RenderFormat format;
         uint2 textureSize;
         float2 resolutionScale;
         uint32_t downsampleMultiplier;
@@ -30,8 +31,14 @@ public:
         ViewCrop crop;
     };
 
-    void record(RenderDevice& device, RenderCommandList& commands, const ShaderLibrary& shaders, uint32_t windowWidth,
-                uint32_t windowHeight, const Input& input);
+    struct Screen {
+        RenderTexture* texture;
+        uint32_t width, height;
+    };
+
+    /// The screen's framebuffer must be bound.
+    void record(RenderDevice& device, RenderCommandList& commands, const ShaderLibrary& shaders, const Screen& screen,
+                const Input& input);
 
 private:
     std::unique_ptr<VideoInterfaceDescriptorSet> set;

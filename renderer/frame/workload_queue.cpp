@@ -97,7 +97,7 @@ void WorkloadQueue::updateConfig() {
     const float scale = resolutionMultiplier(user, shared.swapChainHeight);
     view.aspectRatioScale = aspect / consoleAspect;
     view.originExtension = originExtension(user, aspect);
-    view.resolutionScale = {view.aspectRatioScale * scale, scale};
+    const float2 scaleBefore = std::exchange(view.resolutionScale, {view.aspectRatioScale * scale, scale});
     view.downsampleMultiplier = uint32_t(std::max(user.downsampleMultiplier, 1));
     view.fixRectLR = shared.enhancementConfig.fixRectLR;
     view.postBlendNoise = shared.emulatorConfig.postBlendNoise;
@@ -110,8 +110,10 @@ void WorkloadQueue::updateConfig() {
                                                                       : 0;
     if (shared.swapChainRate) shared.targetRate = std::min(shared.targetRate, shared.swapChainRate);
 
-    const bool resized = std::exchange(shared.swapChainSizeChanged, false);
-    if (std::exchange(shared.discardRenderTargets, false) || resized) discardRenderTargets();
+    bool discards = view.resolutionScale != scaleBefore; // what is there was drawn at the other scale
+    discards |= std::exchange(shared.swapChainSizeChanged, false);
+    discards |= std::exchange(shared.discardRenderTargets, false);
+    if (discards) discardRenderTargets();
     if (std::exchange(shared.newConfig, false)) {
         const std::lock_guard idleLock(idleMutex);
         idleActive = user.idleWorkActive && !bindings.worker->device->getDescription().isProcessor;
@@ -158,10 +160,10 @@ void WorkloadQueue::drawWorkload(WorkloadRecord& record) {
         shared.resourceMaps.eraseFramebuffers(pair.framebufferIds);
 
     bindings.textureCache->incrementLock();
+    view.debugStop = record.debugStop;
     const std::vector<float> places = placeFrames(record, shownImage);
     const float last = drawFramesBetween(record, shownImage, places);
     shared.framesBetween.end(record.workloadId, places.empty() || last != places.back());
-    view.debugStop = record.debugStop;
     if (record.paused || !frameRenderer.takeDrawnImages(record.drawData, view))
         drawFrame(record, {last, record.paused ? record.repeatWeight : 1});
     bindings.textureCache->decrementLock();

@@ -171,13 +171,14 @@ void ShaderLibrary::setupCommonShaders(const RenderInterface& renderInterface, R
 
     make.pixel(compose, ComposePS, {.format = RenderFormat::R32G32B32A32_FLOAT, .blend = alphaBlend}, 0,
                ComposeDescriptorSet(*this));
-    make.pixel(textureCopy, TextureCopyPS, {.format = colorTargetFormat(usesHDR)}, sizeof(TextureCopyCB),
+    make.pixel(textureCopy, TextureCopyPS, {.format = colorStorageFormat(usesHDR)}, sizeof(TextureCopyCB),
                TextureCopyDescriptorSet());
 
     const PixelPass toSwapChain = {.format = swapChainFormat};
     const VideoInterfaceDescriptorSet nearestSet(nearest.borderBorder.get()), linearSet(linear.borderBorder.get());
     make.pixel(videoInterfaceNearest, VideoInterfacePS, toSwapChain, sizeof(VideoInterfaceCB), nearestSet);
     make.pixel(videoInterfaceLinear, VideoInterfacePS, toSwapChain, sizeof(VideoInterfaceCB), linearSet);
+    make.pixel(videoInterfaceWhole, VideoInterfaceWholePS, toSwapChain, sizeof(VideoInterfaceCB), nearestSet);
     make.pixel(videoInterfacePixelScaling, VideoInterfacePixelScalingPS, toSwapChain, sizeof(VideoInterfaceCB),
                linearSet);
 }

@@ -9,13 +9,18 @@
 
 namespace Ulvo {
 
-/// What colour targets are made of.
-constexpr RenderFormat colorTargetFormat(bool usesHDR) {
-    return usesHDR ? RenderFormat::R16G16B16A16_UNORM : RenderFormat::R8G8B8A8_UNORM;
-}
-
 /// What windows show.
 constexpr RenderFormat swapChainFormat = RenderFormat::B8G8R8A8_UNORM;
+
+/// What colour targets are made of. Their pictures can go to the window as they are.
+constexpr RenderFormat colorTargetFormat(bool usesHDR) {
+    return usesHDR ? RenderFormat::R16G16B16A16_UNORM : swapChainFormat;
+}
+
+/// And textures of the same colours that compute shaders write.
+constexpr RenderFormat colorStorageFormat(bool usesHDR) {
+    return usesHDR ? RenderFormat::R16G16B16A16_UNORM : RenderFormat::R8G8B8A8_UNORM;
+}
 
 struct ShaderRecord {
     std::unique_ptr<RenderPipeline> pipeline;
@@ -44,7 +49,7 @@ struct ShaderLibrary {
     ShaderRecord rspModify, rspProcess, rspSmoothNormal, rspVertexTestZ, rspVertexTestZMS, rspWorld;
     ShaderRecord colorToDepthCopy, depthToColorCopy, colorToDepthCopyMS, depthToColorCopyMS;
     ShaderRecord textureDecode, textureCopy, resolve;
-    ShaderRecord videoInterfaceLinear, videoInterfaceNearest, videoInterfacePixelScaling;
+    ShaderRecord videoInterfaceLinear, videoInterfaceNearest, videoInterfaceWhole, videoInterfacePixelScaling;
 
     ShaderLibrary(bool usesHDR, bool hardwareResolve) : usesHDR(usesHDR), hardwareResolve(hardwareResolve) {}
 

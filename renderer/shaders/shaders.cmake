@@ -47,6 +47,7 @@ embed_shaders(library_shaders
     "TextureDecodeCS texture_decode.comp"
     "TextureFilterCS texture_filter.comp"
     "VideoInterfacePS video_interface.frag"
+    "VideoInterfaceWholePS video_interface.frag WHOLE_SCALE"
     "VideoInterfacePixelScalingPS video_interface.frag PIXEL_SCALING"
     "VisualizationPS visualization.frag"
     "ColorToDepthCopyPS depth_color_copy.frag TO_DEPTH"

@@ -10,11 +10,16 @@ uint64_t FramebufferKey::hash() const { return XXH3_64bits(this, sizeof *this); 
 CachedFramebuffer& FramebufferCache::get(const FramebufferKey& key, RenderTarget* colorTarget,
                                          RenderTarget* depthTarget) {
     CachedFramebuffer& cached = framebuffers[key.hash()];
-    if (cached.colorTarget || cached.depthTarget) return cached;
+    const uint64_t colorGeneration = colorTarget ? colorTarget->generation : 0;
+    const uint64_t depthGeneration = depthTarget ? depthTarget->generation : 0;
+    if (cached.framebuffer && cached.colorGeneration == colorGeneration && cached.depthGeneration == depthGeneration)
+        return cached;
 
-    cached.key = key;
-    cached.colorTarget = colorTarget;
-    cached.depthTarget = depthTarget;
+    cached = {.key = key,
+              .colorTarget = colorTarget,
+              .depthTarget = depthTarget,
+              .colorGeneration = colorGeneration,
+              .depthGeneration = depthGeneration};
     RenderTexture* color = colorTarget ? colorTarget->texture.get() : nullptr;
     if (!color && depthTarget) {
         depthTarget->setupDummy(device);

@@ -24,13 +24,14 @@ struct CachedFramebuffer {
     RenderTarget* depthTarget = nullptr;
     std::unique_ptr<RenderFramebuffer> framebuffer;
     std::unique_ptr<RenderFramebuffer> depthReadOnlyFramebuffer; // only with a depth target
+    uint64_t colorGeneration = 0, depthGeneration = 0;           // of the textures that the framebuffers bind
 };
 
 class FramebufferCache {
 public:
     explicit FramebufferCache(RenderDevice* d) : device(d) {}
 
-    /// The key has to name the targets, either of which may be null: what is known under it is returned unchanged.
+    /// The key has to name the targets, either of which may be null.
     CachedFramebuffer& get(const FramebufferKey& key, RenderTarget* colorTarget, RenderTarget* depthTarget);
 
     void destroyCachedFramebuffers() { framebuffers.clear(); }

@@ -27,7 +27,7 @@ FramebufferTexture& FramebufferTexturePool::get(RenderWorker* worker, bool isDep
     RenderDevice* const device = worker->device;
     RenderTextureDesc desc{.width = width,
                            .height = height,
-                           .format = isDepth ? RenderFormat::R32_FLOAT : colorTargetFormat(usesHDR),
+                           .format = isDepth ? RenderFormat::R32_FLOAT : colorStorageFormat(usesHDR),
                            .flags = RenderTextureFlags::STORAGE | RenderTextureFlags::UNORDERED_ACCESS};
     texture.valueTexture = device->createTexture(desc);
     desc.format = RenderFormat::R8_UINT;

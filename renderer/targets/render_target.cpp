@@ -4,7 +4,7 @@
 #include "renderer/targets/framebuffer_texture_pool.hpp"
 
 #include <algorithm>
-#include <array>
+#include <atomic>
 #include <cmath>
 #include <string>
 
@@ -21,6 +21,8 @@ void RenderTarget::releaseResources() {
     for (auto* view : {&textureView, &resolvedTextureView}) view->reset();
     for (auto* image : {&texture, &resolvedTexture, &downsampledTexture, &dummyTexture}) image->reset();
     downsampledTextureMultiplier = 0;
+    static std::atomic<uint64_t> generations = 0;
+    generation = ++generations;
 }
 
 bool RenderTarget::resize(RenderWorker* worker, uint32_t newWidth, uint32_t newHeight) {
@@ -167,6 +169,7 @@ RenderDescriptorSet* RenderTarget::allSamplesSet(RenderDevice* device) {
 
 void RenderTarget::copyFromTarget(RenderWorker* worker, RenderTarget& source, int32_t x, int32_t y, int32_t w,
                                   int32_t h, const ShaderLibrary& shaders) {
+    if (w <= 0 || h <= 0) return;
     const bool toDepth = usage == ImageUsage::Depth;
     const bool multisampled = source.multisampling.sampleCount >= 2;
     const ShaderRecord& shader = toDepth ? (multisampled ? shaders.colorToDepthCopyMS : shaders.colorToDepthCopy)
@@ -244,7 +247,7 @@ void RenderTarget::downsample(RenderWorker* worker, const ShaderLibrary& shaders
         downsampledTexture = worker->device->createTexture(
             {.width = w,
              .height = h,
-             .format = chooseColorFormat(usesHDR),
+             .format = colorStorageFormat(usesHDR),
              .flags = RenderTextureFlags::STORAGE | RenderTextureFlags::UNORDERED_ACCESS});
         downsampledTexture->setName("Render Target Downsampled");
         downsampledTextureMultiplier = m;

@@ -77,6 +77,7 @@ public:
 
     const RenderMultisampling multisampling;
     RenderFormat format = RenderFormat::UNKNOWN;
+    uint64_t generation = 0; // of the textures; no two of any targets have the same
 
     // What reads this target in one kind of operation or another.
     std::unique_ptr<TextureCopyDescriptorSet> targetCopyDescriptorSet; // `texture` with all its samples

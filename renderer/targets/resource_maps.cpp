@@ -112,7 +112,8 @@ void ResourceMaps::uploadChangedFramebuffers(RenderWorker* worker, std::span<Ram
     operations.clear();
     for (RamFramebuffer* image : changed) {
         const std::span<const uint8_t> rows = bytesOf(*image, memory, image->addressEnd - image->addressStart);
-        if (rows.empty()) continue;
+        if (rows.empty() || image->siz == Size4Bit) continue;
+        image->transfers.resetFrame(); // a game can paint an image for minutes without drawing into it
         FramebufferTexture& texture =
             pool.get(worker, image->format == FormatDepth, image->width, image->height, shaders.usesHDR);
         const uint32_t pixels =
@@ -198,9 +199,9 @@ std::span<TMEMRange> ResourceMaps::noteTMEMFromFramebuffer(uint32_t address, uin
                                                            uint32_t mask, bool bothHalves, bool fromCurrentFrame) {
     const size_t before = tmemRanges.size();
     for (uint32_t half = 0; half < (bothHalves ? 2 : 1) && words > 0; ++half) {
-        const uint32_t start = (tmem & mask) + half * halfOfTMEM;
-        tmemRanges.push_back({.start = start,
-                              .end = start + words,
+        const uint32_t base = half * halfOfTMEM, start = tmem & mask; // no tile starts in what wraps around
+        tmemRanges.push_back({.start = base + start,
+                              .end = base + std::min(start + words, mask + 1),
                               .region = {.address = address},
                               .fromCurrentFrame = fromCurrentFrame});
     }

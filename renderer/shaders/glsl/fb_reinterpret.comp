@@ -55,7 +55,8 @@ vec4 decode(uint v) {
         c = fmt == 3u ? vec4(vec3((v >> 4) * 17u), (v & 0xFu) * 17u) * byteToUnit : vec4(v) * byteToUnit;
         break;
     case 2u:
-        c = fmt == 0u || fmt == formatDepth ? colorFromRGBA16(v) : vec4(vec3(v >> 8), v & 0xFFu) * byteToUnit;
+        if (fmt == 0u || fmt == formatDepth) c = colorFromRGBA16(v);
+        else c = vec4(v >> 8, fmt == 3u ? v >> 8 : v & 0xFFu, v >> 8, v & 0xFFu) * byteToUnit;
         break;
     default:
         c = vec4(v >> 24, v >> 16 & 0xFFu, v >> 8 & 0xFFu, v & 0xFFu) * byteToUnit;

@@ -9,8 +9,9 @@ TEST(FixedRect, NullIsNeutral) {
     FixedRect merged;
     merged.merge(a);
     EXPECT_EQ(merged, a);
-    EXPECT_TRUE(a.intersection(apart).isNull());
+    EXPECT_EQ(a.intersection(apart), FixedRect{});
     EXPECT_EQ(a.intersection({}), FixedRect{});
+    EXPECT_EQ(FixedRect{}.scaled(1, 1), FixedRect{});
     EXPECT_TRUE((FixedRect{4, 8, 4, 16}).isEmpty());
     EXPECT_FALSE((FixedRect{4, 8, 4, 16}).isNull());
 }

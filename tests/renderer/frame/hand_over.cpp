@@ -1,5 +1,6 @@
 /// The threads that draw and show frames, between a game without any rhythm and a GPU that does nothing.
 #include "renderer/common/threads.hpp"
+#include "renderer/gpu/offscreen_swap_chain.hpp"
 #include "tests/renderer/frame/queues.hpp"
 #include "tests/support/fake_gpu.hpp"
 
@@ -90,6 +91,31 @@ TEST(HandOver, OfFramesWithoutAnyRhythm) {
     // What the processor painted was used, whether it was shown or not.
     FramebufferTexturePool& pool = game.queues.presents->changeTextures;
     for (uint64_t id = 0; FramebufferTexture* const texture = pool.find(id); ++id) EXPECT_FALSE(texture->inUse) << id;
+}
+
+/// Takes longer to draw a frame than the game to think of the next one.
+struct SlowQueue final : RenderCommandQueue {
+    std::unique_ptr<RenderCommandList> createCommandList(RenderCommandListType) override { return nullptr; }
+    std::unique_ptr<RenderSwapChain> createSwapChain(RenderWindow, uint32_t, RenderFormat) override { return nullptr; }
+    void executeCommandLists(const RenderCommandList**, uint32_t, RenderCommandSemaphore**, uint32_t,
+                             RenderCommandSemaphore**, uint32_t, RenderCommandFence*) override {}
+    void waitForCommandFence(RenderCommandFence*) override { sleepMilliseconds(10); }
+};
+
+TEST(HandOver, ShowsEveryFrameOfASlowGpu) {
+    fake::Interface interface;
+    fake::Device device;
+    OffscreenSwapChain window(&device, 320, 240, 2, RenderFormat::B8G8R8A8_UNORM);
+    Queues queues(interface, device, window);
+    queues.drawing.commandQueue = std::make_unique<SlowQueue>();
+    uint32_t shown = 0;
+    queues.pictureDrawn = [&] { ++shown; };
+    for (int i = 0; i < 20; ++i) {
+        queues.draw(0x100000, {{0}});
+        queues.show(0x100000);
+    }
+    queues.wait();
+    EXPECT_EQ(shown, 20u);
 }
 
 TEST(HandOver, EndsAtAnyMoment) {

@@ -197,7 +197,7 @@ std::vector<uint32_t> RasterTest::draw(const std::vector<Draw>& draws, With with
                                       .format = format,
                                       .flags = flags});
     };
-    const auto color = createTarget(pixels, RenderFormat::R8G8B8A8_UNORM, RenderTextureFlags::RENDER_TARGET);
+    const auto color = createTarget(pixels, colorTargetFormat(false), RenderTextureFlags::RENDER_TARGET);
     const auto depth = createTarget(pixels, RenderFormat::D32_FLOAT, RenderTextureFlags::DEPTH_TARGET);
     const auto depthDummy = createTarget(4, RenderFormat::D32_FLOAT, RenderTextureFlags::DEPTH_TARGET);
     RenderTexture* const attachment = color.get();
@@ -303,16 +303,20 @@ std::vector<uint32_t> RasterTest::draw(const std::vector<Draw>& draws, With with
             }
         }
     }
-    if (sampleCount == 1) return readTexels<uint32_t>(color.get(), RenderFormat::R8G8B8A8_UNORM, pixels, pixels);
-    const auto resolved = makeTarget(pixels, pixels, RenderFormat::R8G8B8A8_UNORM);
-    {
+    std::unique_ptr<RenderTexture> resolved;
+    if (sampleCount > 1) {
+        resolved = makeTarget(pixels, pixels, colorTargetFormat(false));
         const RenderWorkerExecution execution(worker.get());
         const RenderTextureBarrier barriers[] = {{color.get(), RenderTextureLayout::RESOLVE_SOURCE},
                                                  {resolved.get(), RenderTextureLayout::RESOLVE_DEST}};
         worker->commandList->barriers(RenderBarrierStages::COPY, nullptr, 0, barriers, 2);
         worker->commandList->resolveTexture(resolved.get(), color.get());
     }
-    return readTexels<uint32_t>(resolved.get(), RenderFormat::R8G8B8A8_UNORM, pixels, pixels);
+    std::vector<uint32_t> picture =
+        readTexels<uint32_t>((resolved ? resolved : color).get(), colorTargetFormat(false), pixels, pixels);
+    for (uint32_t& pixel : picture) // the target begins with blue
+        pixel = (pixel & 0xFF00FF00) | (pixel >> 16 & 0xFF) | (pixel & 0xFF) << 16;
+    return picture;
 }
 
 std::vector<uint32_t> RasterTest::drawBothWays(const std::vector<Draw>& draws, uint32_t background, float scale) {

@@ -202,6 +202,7 @@ TEST_F(TextureShaders, ReadAnImageInAnotherFormat) {
          {red},
          {.sampleScale = 1, .srcSiz = 2, .dstSiz = 2, .dstFmt = 3},
          {0x01F8F8F8}},
+        {"16 bits as an intensity", {red}, {.sampleScale = 1, .srcSiz = 2, .dstSiz = 2, .dstFmt = 4}, {0x01F801F8}},
         {"16 bits as two intensities",
          {red},
          {.sampleScale = 0.5f, .srcSiz = 2, .dstSiz = 1, .dstFmt = 4},

@@ -157,6 +157,7 @@ TEST_F(Targets, ColoursAndDepthsAreTheSameMemory) {
             depths.copyFromTarget(worker.get(), drawn, 0, 0, 32, 32, *library);
             back.clearColor(worker.get());
             back.copyFromTarget(worker.get(), depths, 4, 6, 20, 10, *library);
+            back.copyFromTarget(worker.get(), depths, 0, 0, -4, 0, *library); // nothing was drawn
             back.resolve(worker.get(), *library);
         });
         const auto pixels = pixelsOf(back.getReadTexture(), 32, 32);
@@ -216,7 +217,7 @@ TEST_F(Targets, DownsamplingTakesTheMeanOfItsPixels) {
         target.downsampleMultiplier = multiplier;
         execute([&] { target.downsample(worker.get(), *library); });
         const uint32_t size = 30 / multiplier;
-        const auto pixels = pixelsOf(target.downsampledTexture.get(), size, size);
+        const auto pixels = pixelsOf(target.downsampledTexture.get(), size, size, colorStorageFormat(false));
         for (uint32_t i = 0; i < size * size; ++i) {
             const float centre = float(multiplier - 1) / 2;
             EXPECT_NEAR(pixels[i][0], (float(i % size * multiplier) + centre) * 8, 1) << multiplier << ", " << i;
@@ -278,9 +279,7 @@ TEST_F(Targets, AreBoundTogether) {
 
     color.resize(worker.get(), 128, 64);
     depth.resize(worker.get(), 128, 64);
-    cache.removeTarget(&color);
     EXPECT_EQ(cache.get(both, &color, &depth).framebuffer->getWidth(), 128u);
-    EXPECT_EQ(cache.get(depthOnly, nullptr, &depth).framebuffer->getWidth(), 64u);
     cache.removeTarget(&depth);
     EXPECT_EQ(cache.get(depthOnly, nullptr, &depth).framebuffer->getWidth(), 128u);
 }

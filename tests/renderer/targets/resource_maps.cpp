@@ -173,6 +173,14 @@ TEST_F(TMEMMap, LaterLoadsCutIntoEarlierOnes) {
     }
 }
 
+TEST_F(TMEMMap, LoadsThatWrapAroundLeaveNothingBehind) {
+    for (int i = 0; i < 10; ++i) {
+        load(480, 64, 1, region);
+        load(200, 100, 2, region, true);
+    }
+    EXPECT_EQ(maps.tmemRanges.size(), 2u) << "one in each half";
+}
+
 TEST_F(TMEMMap, SplitColoursNeedBothHalves) {
     TileCopyRegion colors = region;
     colors.siz = 3;

@@ -23,11 +23,13 @@ protected:
     }
 
     /// Red, green, blue and alpha of every pixel.
-    std::vector<std::array<uint8_t, 4>> pixelsOf(Ulvo::RenderTexture* texture, uint32_t width, uint32_t height) {
-        const Ulvo::RenderPicture picture =
-            Ulvo::readTexture(worker.get(), texture, Ulvo::RenderFormat::R8G8B8A8_UNORM, width, height);
+    std::vector<std::array<uint8_t, 4>> pixelsOf(Ulvo::RenderTexture* texture, uint32_t width, uint32_t height,
+                                                 Ulvo::RenderFormat format = Ulvo::colorTargetFormat(false)) {
+        const Ulvo::RenderPicture picture = Ulvo::readTexture(worker.get(), texture, format, width, height);
         std::vector<std::array<uint8_t, 4>> pixels(width * height);
         std::memcpy(pixels.data(), picture.pixels.data(), picture.pixels.size());
+        if (format == Ulvo::RenderFormat::B8G8R8A8_UNORM)
+            for (auto& pixel : pixels) std::swap(pixel[0], pixel[2]);
         return pixels;
     }
 };

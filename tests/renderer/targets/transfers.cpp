@@ -201,10 +201,7 @@ TEST_F(Transfers, ImagesThatTheProcessorRewroteAreDropped) {
     EXPECT_EQ(operations.size(), 3u);
     EXPECT_TRUE(dropped.empty());
 
-    for (auto& [address, image] : maps.framebufferMap) {
-        image.transfers.resetFrame();
-        image.cpuChangedBytes = 0;
-    }
+    for (auto& [address, image] : maps.framebufferMap) image.cpuChangedBytes = 0;
     pool.resetUsage();
     for (uint32_t a = 0; a < 32 * 32 * 2 / 4; ++a) at(0x10000 + a) ^= 1;     // a quarter
     for (uint32_t a = 0; a < 32 * 32 * 2 / 4 - 2; ++a) at(0x20000 + a) ^= 1; // almost
@@ -214,6 +211,12 @@ TEST_F(Transfers, ImagesThatTheProcessorRewroteAreDropped) {
     const RamUploadOperation& operation = std::get<RamUploadOperation>(operations[0]);
     EXPECT_EQ(operation.address, 0x20000u);
     EXPECT_TRUE(pool.find(operation.poolTextureId)->inUse);
+
+    for (int frame = 0; frame < 5; ++frame) {
+        at(0x20000) ^= 1;
+        upload(false);
+    }
+    EXPECT_EQ(maps.lookupIntKeyEntry(0x20000)->transfers.slots.size(), 2u) << "only the last bytes are kept";
 }
 
 TEST_F(Transfers, TexturesServeAgain) {
