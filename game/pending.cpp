@@ -1,6 +1,7 @@
 #include "game/pending.hpp"
 
 #include "game/boot/boot.hpp"
+#include "game/front_end/dialog.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
@@ -39,15 +40,15 @@ bool sequence_state_reset() { return true; }
 
 void stage_load() {}
 
-static void say(std::string_view text) {
-    constexpr Global<0x80178FC0, TextRecord> record;
+static constexpr Global<0x80178FC0, TextRecord> notice;
+static void say(std::string_view text, s32 y) {
     constexpr Ptr<u8> image(0x80207800);
     constexpr Ptr<char> string(0x8020A000);
     constexpr s32 letter = 8;
     const s32 width = letter * s32(text.size());
     write_text(string, text, 64);
-    text_record_create(record, image, (s32(screen_width) - width) / 2, 116, width, letter, TextRecord::small);
-    text_record_put_string(record, TextRecord::cleared, 0, 0, string);
+    text_record_create(notice, image, (s32(screen_width) - width) / 2, y, width, letter, TextRecord::small);
+    text_record_put_string(notice, TextRecord::cleared, 0, 0, string);
 }
 
 /// An empty stage. Scenes that only show something are over at once; the player leaves with START.
@@ -66,7 +67,7 @@ void stage_setup() {
     const bool is_title_scene = current_map == title_scene_map(front_end->title_scene);
     stage_run_flags = demo_counter != 0 || is_title_scene ? stage_is_left : stage_runs;
     if (stage_run_flags != stage_runs) return;
-    say("NO STAGE HERE YET: PRESS START");
+    say("NO STAGE HERE YET: PRESS START", 116);
     screen_fade_start(fade_to_picture);
 }
 
@@ -99,9 +100,10 @@ void overlay_2d_update(Ptr<ObjectSlot>) {
 
     const bool in_play = game_mode_bits.has(play_is_updated);
     if (in_play) ++frame_counter;
-    if (in_play && input_pressed[0] & pad_start) stage_run_flags = stage_is_left;
+    if (in_play && input_pressed[0] & pad_start) screen_fade_start_black();
     text_records_update_all();
-    if (drawing_enabled) screen_fade_update();
+    const bool fade_is_over = drawing_enabled && screen_fade_update();
+    if (in_play && fade_is_over && screen_fade->direction == fade_to_colour) stage_run_flags = stage_is_left;
 }
 
 void overlay_2d_draw(Ptr<ObjectSlot>) {
@@ -114,10 +116,15 @@ void overlay_2d_draw(Ptr<ObjectSlot>) {
 
 bool spawn_main_screen_object() { return true; }
 bool spawn_scene_view() { return true; }
-void start_screen_transition(s32, s32) {}
+/// The other screens aren't there; what called them waits for a moment.
+void start_screen_transition(s32, s32) { spawn_menu_object(0, 172, 0, 0, closes_by_itself | holds_world, 0); }
 
-void text_page_show_centered(u32, s32, u8, u8, s32) {}
-void text_page_record_remove() {}
+void text_page_show_centered(u32, s32 y, u8, u8, s32) { say("NOT HERE YET", y); }
+void text_page_record_remove() {
+    text_record_unlink(notice);
+    screen_fade_start(cover_at_once);
+    screen_fade_start(fade_to_picture);
+}
 Ptr<MenuRecord> menu_open(s32, Ptr<ObjectSlot>, Ptr<MenuRecord> record, s32, s32, s32) { return record; }
 
 // --- controller paks: as if there were none --------------------------------------------------------------------------

@@ -165,8 +165,8 @@ void stage_frame_step(u32 tasks_in_flight) {
 
     if (tasks_in_flight != 0) return;
     if (map_change_pending) {
-        leave_stage(enter_stage);
         set_current_map(u8(next_map));
+        leave_stage(enter_stage);
     }
     if (stage_run_flags.has(stage_is_left)) {
         sound_request_20();

@@ -52,6 +52,7 @@ struct Frames : testing::Test {
         });
         tasks.clear();
 
+        screen_fade->level = 0;
         depth_buffer = 0x80000400;
         target_frame_buffer = 0x803B5000;
         segment_1 = 0x8023A2C0;
