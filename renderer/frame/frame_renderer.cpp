@@ -167,6 +167,7 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
     if (view.keepsImages && endPair == drawData->framebufferPairs.size()) keepImages();
     worker.commandList->end();
     renderer.waitForUploads();
+    if (bindings.drawsAfter) const std::lock_guard wait(*bindings.drawsAfter);
     worker.execute();
     worker.wait();
     uploaders.clear();

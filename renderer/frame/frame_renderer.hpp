@@ -45,6 +45,7 @@ struct FrameRendererBindings {
     TextureCache* textureCache = nullptr;
     ResourceMaps* images = nullptr;
     RenderTargetManager* targets = nullptr;
+    std::mutex* drawsAfter = nullptr; // see SharedResources
 };
 
 class FrameRenderer {

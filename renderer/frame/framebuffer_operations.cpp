@@ -34,12 +34,11 @@ void FramebufferOperations::fitTexture(TileCopy& copy, bool withFramebuffer) {
     if (!copy.texture) {
         copy.textureWidth = roundUp32(copy.copyWidth);
         copy.textureHeight = roundUp32(copy.copyHeight);
-        copy.texture =
-            device.createTexture({.width = copy.textureWidth,
-                                  .height = copy.textureHeight,
-                                  .format = colorStorageFormat(targets->usesHighPrecisionColor()),
-                                  .flags = RenderTextureFlags::RENDER_TARGET | RenderTextureFlags::STORAGE |
-                                           RenderTextureFlags::UNORDERED_ACCESS});
+        copy.texture = device.createTexture({.width = copy.textureWidth,
+                                             .height = copy.textureHeight,
+                                             .format = colorStorageFormat(targets->usesHighPrecisionColor()),
+                                             .flags = RenderTextureFlags::RENDER_TARGET | RenderTextureFlags::STORAGE |
+                                                      RenderTextureFlags::UNORDERED_ACCESS});
         copy.texture->setName("Tile Copy #" + std::to_string(copy.id));
     }
     if (withFramebuffer && !copy.framebuffer) {

@@ -29,11 +29,9 @@ void PresentQueue::stop() {
 
 void PresentQueue::threadLoop() {
     setCurrentThreadName("Ulvo Present");
-    while (PresentRecord* const record = ring.take()) {
+    while (PresentRecord* const record = takeRecord()) {
         const std::lock_guard lock(presentMutex);
         SharedResources& shared = *bindings.sharedResources;
-        fitSwapChain();
-        updateDisplayRate();
         const Settings settings = readSettings();
         // A frame that had to wait for the display while newer ones came isn't worth showing. One that is still being
         // drawn is: there are always newer ones when the GPU is slower than the game.
@@ -47,6 +45,16 @@ void PresentQueue::threadLoop() {
         shared.shownPresents.publish(record->presentId);
         if (!record->repeat) ring.release();
     }
+}
+
+/// Asking for the window's size can take a millisecond, so that is done while there is nothing to show.
+PresentRecord* PresentQueue::takeRecord() {
+    {
+        const std::lock_guard lock(presentMutex);
+        fitSwapChain();
+        updateDisplayRate();
+    }
+    return ring.take();
 }
 
 /// With several displays NVIDIA's driver can't be relied on to wait for the right one.
@@ -198,8 +206,10 @@ RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, Presentatio
 void PresentQueue::show(const PresentRecord& record, const Settings& settings) {
     const auto texture = acquireTexture();
     SharedResources& shared = *bindings.sharedResources;
+    std::unique_lock window(shared.windowMutex, std::defer_lock);
     {
         const std::lock_guard lock(shared.renderTargetMutex);
+        if (!isPaced(settings)) window.lock();
         RenderTarget* const image = chooseImage(record, settings.mode);
         if (texture) drawPicture(*texture, record, settings, image);
     }
@@ -229,21 +239,20 @@ void PresentQueue::drawPicture(uint32_t index, const PresentRecord& record, cons
     const uint32_t m = image ? std::max(image->downsampleMultiplier, 1u) : 1;
     if (m > 1) image->downsample(&worker, *bindings.shaders);
     else if (image) image->resolve(&worker, *bindings.shaders);
-    RenderTexture* const screen = swapChain.getTexture(index);
-    commands.barriers(RenderBarrierStages::GRAPHICS, {screen, RenderTextureLayout::COLOR_WRITE});
-    commands.setFramebuffer(swapChainFramebuffers[index].get());
-    commands.clearColor(0, {0, 0, 0, 1});
+    VideoInterfacePass::Input picture;
     if (image)
-        videoPass.record(*bindings.device, commands, *bindings.shaders,
-                         {screen, swapChain.getWidth(), swapChain.getHeight()},
-                         {.texture = m > 1 ? image->downsampledTexture.get() : image->getReadTexture(),
-                          .format = m > 1 ? colorStorageFormat(image->usesHDR) : image->format,
-                          .textureSize = {image->width / m, image->height / m},
-                          .resolutionScale = image->resolutionScale,
-                          .downsampleMultiplier = image->downsampleMultiplier,
-                          .vi = record.vi,
-                          .filtering = settings.filtering,
-                          .crop = settings.crop});
+        picture = {.texture = m > 1 ? image->downsampledTexture.get() : image->getReadTexture(),
+                   .format = m > 1 ? colorStorageFormat(image->usesHDR) : image->format,
+                   .textureSize = {image->width / m, image->height / m},
+                   .resolutionScale = image->resolutionScale,
+                   .downsampleMultiplier = image->downsampleMultiplier,
+                   .vi = record.vi,
+                   .filtering = settings.filtering,
+                   .crop = settings.crop};
+    RenderTexture* const screen = swapChain.getTexture(index);
+    videoPass.record(*bindings.device, commands, *bindings.shaders,
+                     {screen, swapChainFramebuffers[index].get(), swapChain.getWidth(), swapChain.getHeight()},
+                     picture);
     if (bindings.drawOverlay) bindings.drawOverlay(commands, *swapChainFramebuffers[index]);
     commands.barriers(RenderBarrierStages::NONE, {screen, RenderTextureLayout::PRESENT});
     commands.end();
@@ -256,9 +265,12 @@ void PresentQueue::drawPicture(uint32_t index, const PresentRecord& record, cons
 }
 
 /// Frames between the game's are shown at even distances; everything else when it comes.
+bool PresentQueue::isPaced(const Settings& settings) const {
+    return lastPresentTime && settings.targetRate > bindings.sharedResources->sourceRate;
+}
+
 void PresentQueue::present(uint32_t texture, const Settings& settings) {
-    if (lastPresentTime && settings.targetRate > bindings.sharedResources->sourceRate)
-        preciseSleepUntil(lastPresentTime + 1'000'000'000 / int64_t(settings.targetRate));
+    if (isPaced(settings)) preciseSleepUntil(lastPresentTime + 1'000'000'000 / int64_t(settings.targetRate));
     if (canWaitForDisplay(*bindings.device)) bindings.swapChain->wait(); // to have shown the picture before
     lastPresentTime = now();
     RenderCommandSemaphore* drawn = drawSemaphore.get();

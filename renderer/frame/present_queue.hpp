@@ -64,6 +64,7 @@ private:
     };
 
     void threadLoop();
+    PresentRecord* takeRecord();
     void fitSwapChain();
     void updateDisplayRate();
     Settings readSettings();
@@ -76,6 +77,7 @@ private:
     RenderTarget* drawConsoleMemory(const PresentRecord& record);
     std::optional<uint32_t> acquireTexture();
     void drawPicture(uint32_t texture, const PresentRecord& record, const Settings& settings, RenderTarget* image);
+    bool isPaced(const Settings& settings) const;
     void present(uint32_t texture, const Settings& settings);
 
     const PresentQueueBindings bindings;

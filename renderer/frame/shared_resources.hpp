@@ -46,6 +46,13 @@ struct SharedResources {
     std::vector<uint32_t> framebufferAddresses;              // drawn in the last frame, the last one first
     std::vector<std::unique_ptr<RenderTarget>> frameTargets; // for frames in between
 
+    /// Held while a picture goes to the window. Where a processor does the GPU's work, frames are drawn after that: side
+    /// by side the two take longer, and pictures come unevenly.
+    std::mutex windowMutex;
+    std::mutex* drawsAfter(const RenderDevice& device) {
+        return device.getDescription().isProcessor ? &windowMutex : nullptr;
+    }
+
     std::atomic<uint32_t> sourceRate = 0;       // frames a second that the game makes; 0 when unknown
     std::atomic<bool> showsConsoleView = false; // frames are to look as they do in console memory
 

@@ -1,6 +1,7 @@
 #include "renderer/frame/texture_bindings.hpp"
 
 #include <algorithm>
+#include <utility>
 
 namespace Ulvo {
 
@@ -18,9 +19,9 @@ TextureBindings::TextureBindings(RenderDevice* device)
 void TextureBindings::beginFrame() {
     slots.assign(1, {dummyTexture.get(), dummyMemory.get(), 1});
     barriers.clear();
-    drawSets.clear();
-    usedSets = 0;
-    boundSets = nullptr;
+    drawTextures.beginFrame();
+    drawMemories.beginFrame();
+    forgetBound();
 }
 
 void TextureBindings::copySlots(const TextureMap& map) {
@@ -43,7 +44,7 @@ uint32_t TextureBindings::addTexture(const RenderTexture* texture) {
         slot = freeSlots.back();
         freeSlots.pop_back();
     }
-    slots[slot] = {texture};
+    slots[slot] = {.texture = texture, .version = --lastAddedVersion};
     barriers.push_back({const_cast<RenderTexture*>(texture), RenderTextureLayout::SHADER_READ});
     return slot;
 }
@@ -118,7 +119,7 @@ void TextureBindings::updateArrays() {
     for (uint32_t i = 0; i < count; ++i) {
         uint32_t& written = writtenVersions[i];
         const Slot& slot = slots[i];
-        if (slot.version && slot.version == written) continue;
+        if (slot.version == written) continue;
         written = slot.version;
         if (slot.texture) arrays->textures.descriptorSet->setTexture(i, slot.texture, RenderTextureLayout::SHADER_READ);
         if (slot.tmem) arrays->memories.descriptorSet->setTexture(i, slot.tmem, RenderTextureLayout::SHADER_READ);
@@ -137,35 +138,57 @@ void TextureBindings::recordBarriers(RenderCommandList& commands) {
     barriers.clear();
 }
 
-TextureBindings::Sets* TextureBindings::setsFor(std::span<const GPUTile> tiles) {
-    constexpr uint32_t slotCount = 8;
-    std::vector<uint32_t> key;
-    for (const GPUTile& tile : tiles.first(std::min<size_t>(tiles.size(), slotCount))) key.push_back(tile.textureIndex);
-    if (key.empty()) key.push_back(0);
-    Sets*& sets = drawSets[key];
-    if (sets) return sets;
-
-    if (usedSets == setPool.size()) setPool.push_back(std::make_unique<Sets>(*device, slotCount));
-    sets = setPool[usedSets++].get();
-    const RenderTexture* memory = dummyMemory.get();
-    for (uint32_t i = 0; i < slotCount; ++i) {
-        const size_t tile = std::min<size_t>(i, key.size() - 1);
-        const Slot& slot = slots[key[tile]];
-        sets->textures.descriptorSet->setTexture(i, slot.texture ? slot.texture : dummyTexture.get(),
-                                                 RenderTextureLayout::SHADER_READ);
-        if (slot.tmem && tile < tiles.size() && tiles[tile].flags & GPUTile::RawTMEM) memory = slot.tmem;
+void TextureBindings::DrawSets::beginFrame() {
+    for (auto each = kept.begin(); each != kept.end();) {
+        if (std::exchange(each->second.isUsed, false)) {
+            ++each;
+        } else {
+            unused.push_back(std::move(each->second.set));
+            each = kept.erase(each);
+        }
     }
-    sets->memories.descriptorSet->setTexture(0, memory, RenderTextureLayout::SHADER_READ);
-    return sets;
+}
+
+RenderDescriptorSet* TextureBindings::DrawSets::get(RenderDevice& device, std::span<const Sampled> textures) {
+    std::array<uint64_t, maxCount> key{};
+    for (size_t i = 0; i < textures.size(); ++i) key[i] = textures[i].id;
+    auto& [set, isUsed] = kept[key];
+    isUsed = true;
+    if (set) return set->descriptorSet.get();
+
+    if (unused.empty()) {
+        set = std::make_unique<RasterTexturesDescriptorSet>(kind, device, uint32_t(textures.size()));
+    } else {
+        set = std::move(unused.back());
+        unused.pop_back();
+    }
+    for (uint32_t i = 0; i < textures.size(); ++i)
+        set->descriptorSet->setTexture(i, textures[i].texture, RenderTextureLayout::SHADER_READ);
+    return set->descriptorSet.get();
 }
 
 void TextureBindings::bind(RenderCommandList& commands, std::span<const GPUTile> tiles) {
-    if (indexing && !arrays) updateArrays();
-    Sets* const sets = indexing ? arrays.get() : setsFor(tiles);
-    if (sets == boundSets) return;
-    boundSets = sets;
-    commands.setGraphicsDescriptorSet(sets->textures.descriptorSet.get(), 1);
-    commands.setGraphicsDescriptorSet(sets->memories.descriptorSet.get(), 2);
+    if (indexing) {
+        if (!arrays) updateArrays();
+        return bindSets(commands, arrays->textures.descriptorSet.get(), arrays->memories.descriptorSet.get());
+    }
+
+    std::array<DrawSets::Sampled, DrawSets::maxCount> textures;
+    textures.fill({dummyTexture.get()});
+    DrawSets::Sampled memory = {dummyMemory.get()};
+    for (size_t i = 0; i < std::min(tiles.size(), textures.size()); ++i) {
+        const Slot& slot = slots[tiles[i].textureIndex];
+        const uint64_t id = uint64_t(slot.version) << 32 | tiles[i].textureIndex;
+        if (slot.texture) textures[i] = {slot.texture, id};
+        if (slot.tmem && tiles[i].flags & GPUTile::RawTMEM) memory = {slot.tmem, id};
+    }
+    bindSets(commands, drawTextures.get(*device, textures), drawMemories.get(*device, {&memory, 1}));
+}
+
+void TextureBindings::bindSets(RenderCommandList& commands, RenderDescriptorSet* textures,
+                               RenderDescriptorSet* memories) {
+    if (std::exchange(boundTextures, textures) != textures) commands.setGraphicsDescriptorSet(textures, 1);
+    if (std::exchange(boundMemories, memories) != memories) commands.setGraphicsDescriptorSet(memories, 2);
 }
 
 } // namespace Ulvo

@@ -6,6 +6,7 @@
 #include "renderer/targets/resource_maps.hpp"
 #include "renderer/textures/texture_cache.hpp"
 
+#include <array>
 #include <map>
 #include <span>
 
@@ -28,7 +29,7 @@ public:
 
     /// Binds what a draw with these tiles samples. Cheap when it is what is bound already.
     void bind(RenderCommandList& commands, std::span<const GPUTile> tiles);
-    void forgetBound() { boundSets = nullptr; }
+    void forgetBound() { boundTextures = boundMemories = nullptr; }
 
 private:
     using Kind = RasterTexturesDescriptorSet::Kind;
@@ -36,7 +37,7 @@ private:
     struct Slot {
         const RenderTexture* texture = nullptr;
         const RenderTexture* tmem = nullptr;
-        uint32_t version = 0; // 0 for what is there for one frame
+        uint32_t version = 0; // no two textures of a slot have the same
     };
     struct Sets {
         Sets(RenderDevice& device, uint32_t count)
@@ -45,10 +46,36 @@ private:
         RasterTexturesDescriptorSet textures, memories;
     };
 
+
+    /// What single draws sample. The sets of one frame are kept for the next, which often samples the same.
+    class DrawSets {
+    public:
+        struct Sampled {
+            const RenderTexture* texture = nullptr;
+            uint64_t id = 0; // of the slot and its version
+        };
+        static constexpr uint32_t maxCount = 8;
+
+        explicit DrawSets(Kind kind) : kind(kind) {}
+
+        void beginFrame();
+        RenderDescriptorSet* get(RenderDevice& device, std::span<const Sampled> textures);
+
+    private:
+        struct Kept {
+            std::unique_ptr<RasterTexturesDescriptorSet> set;
+            bool isUsed = false; // in this frame
+        };
+
+        const Kind kind;
+        std::map<std::array<uint64_t, maxCount>, Kept> kept;
+        std::vector<std::unique_ptr<RasterTexturesDescriptorSet>> unused;
+    };
+
     uint32_t addTexture(const RenderTexture* texture);
     void copySlots(const TextureMap& map);
     void updateArrays();
-    Sets* setsFor(std::span<const GPUTile> tiles);
+    void bindSets(RenderCommandList& commands, RenderDescriptorSet* textures, RenderDescriptorSet* memories);
 
     RenderDevice* const device;
     const bool indexing;
@@ -60,6 +87,7 @@ private:
     // Slot 0 has the dummies, the cache's slots follow, and what else the frame samples takes free ones.
     std::vector<Slot> slots;
     std::vector<uint32_t> freeSlots;
+    uint32_t lastAddedVersion = 0; // of what is there for one frame; they count down
     std::vector<RenderTextureBarrier> barriers;
 
     // With descriptor indexing.
@@ -67,12 +95,10 @@ private:
     uint32_t arrayCapacity = 0;
     std::vector<uint32_t> writtenVersions;
 
-    // Without: by the slots of a draw's tiles. The sets are kept for the next frame.
-    std::map<std::vector<uint32_t>, Sets*> drawSets;
-    std::vector<std::unique_ptr<Sets>> setPool;
-    size_t usedSets = 0;
+    // Without.
+    DrawSets drawTextures{Kind::Textures}, drawMemories{Kind::TMEM};
 
-    Sets* boundSets = nullptr;
+    RenderDescriptorSet *boundTextures = nullptr, *boundMemories = nullptr;
 };
 
 } // namespace Ulvo

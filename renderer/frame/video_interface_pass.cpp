@@ -49,7 +49,14 @@ static int32_t wholeScale(const VideoViewport& place) {
     return isWhole ? int32_t(scale) : 0;
 }
 
-static void copyPicture(RenderCommandList& commands, const VideoInterfacePass::Screen& screen, RenderTexture* image,
+/// Black, if anything of it is to be seen beside the picture.
+static void openScreen(RenderCommandList& commands, const VideoInterfacePass::Screen& screen, bool isCovered) {
+    commands.barriers(RenderBarrierStages::GRAPHICS, {screen.texture, RenderTextureLayout::COLOR_WRITE});
+    commands.setFramebuffer(screen.framebuffer);
+    if (!isCovered) commands.clearColor(0, {0, 0, 0, 1});
+}
+
+static void copyPicture(RenderCommandList& commands, RenderTexture* screen, RenderTexture* image,
                         const VideoViewport& place) {
     const int32_t x = int32_t(place.viewport.x), y = int32_t(place.viewport.y);
     const RenderBox seen = {.left = uint32_t(place.scissor.left - x),
@@ -57,16 +64,16 @@ static void copyPicture(RenderCommandList& commands, const VideoInterfacePass::S
                             .right = uint32_t(place.scissor.right - x),
                             .bottom = uint32_t(place.scissor.bottom - y)};
     const RenderTextureBarrier copied[] = {{image, RenderTextureLayout::COPY_SOURCE},
-                                           {screen.texture, RenderTextureLayout::COPY_DEST}};
+                                           {screen, RenderTextureLayout::COPY_DEST}};
     commands.barriers(RenderBarrierStages::COPY, nullptr, 0, copied, 2);
-    commands.copyTextureRegion(RenderTextureCopyLocation::subresource(screen.texture),
+    commands.copyTextureRegion(RenderTextureCopyLocation::subresource(screen),
                                RenderTextureCopyLocation::subresource(image), uint32_t(place.scissor.left),
                                uint32_t(place.scissor.top), 0, &seen);
-    commands.barriers(RenderBarrierStages::GRAPHICS, {screen.texture, RenderTextureLayout::COLOR_WRITE});
 }
 
 void VideoInterfacePass::record(RenderDevice& device, RenderCommandList& commands, const ShaderLibrary& shaders,
                                 const Screen& screen, const Input& input) {
+    if (!input.texture) return openScreen(commands, screen, false);
     const VideoViewport place = computeVideoViewport(screen.width, screen.height, input.vi, input.resolutionScale,
                                                      input.downsampleMultiplier, input.crop);
     const float2 textureSize = {float(input.textureSize.x), float(input.textureSize.y)};
@@ -75,7 +82,12 @@ void VideoInterfacePass::record(RenderDevice& device, RenderCommandList& command
     const bool isPlain =
         input.vi.gamma() == 1 && place.imageSize.x <= textureSize.x && place.imageSize.y <= textureSize.y;
     const int32_t scale = isPlain ? wholeScale(place) : 0;
-    if (scale == 1 && input.format == swapChainFormat) return copyPicture(commands, screen, input.texture, place);
+    const bool isCovered = place.scissor == RenderRect{0, 0, int32_t(screen.width), int32_t(screen.height)};
+    if (scale == 1 && input.format == swapChainFormat) {
+        if (!isCovered) openScreen(commands, screen, false);
+        copyPicture(commands, screen.texture, input.texture, place);
+        return openScreen(commands, screen, true);
+    }
 
     const bool linear = input.filtering == Filtering::Linear, nearest = input.filtering == Filtering::Nearest;
     const ShaderRecord& shader = scale >= 1 && !linear ? shaders.videoInterfaceWhole
@@ -89,6 +101,7 @@ void VideoInterfacePass::record(RenderDevice& device, RenderCommandList& command
 
     const VideoInterfaceCB constants = {place.imageSize, textureSize, input.vi.gamma()};
     commands.barriers(RenderBarrierStages::GRAPHICS, {input.texture, RenderTextureLayout::SHADER_READ});
+    openScreen(commands, screen, isCovered);
     commands.setViewports(&place.viewport, 1);
     commands.setScissors(&place.scissor, 1);
     commands.setPipeline(shader.pipeline.get());

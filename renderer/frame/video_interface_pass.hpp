@@ -17,11 +17,11 @@ struct VideoViewport {
 VideoViewport computeVideoViewport(uint32_t windowWidth, uint32_t windowHeight, const VideoInterface& vi,
                                    float2 resolutionScale, uint32_t downsampleMultiplier, const ViewCrop& crop);
 
-/// Draws the image on the console's screen as large as the window allows.
+/// Shows the image on the console's screen as large as the window allows.
 class VideoInterfacePass {
 public:
     struct Input {
-        RenderTexture* texture;
+        RenderTexture* texture = nullptr; // none: the screen is black
         RenderFormat format;
         uint2 textureSize;
         float2 resolutionScale;
@@ -33,10 +33,11 @@ public:
 
     struct Screen {
         RenderTexture* texture;
+        RenderFramebuffer* framebuffer; // of the texture
         uint32_t width, height;
     };
 
-    /// The screen's framebuffer must be bound.
+    /// Leaves the screen's framebuffer bound.
     void record(RenderDevice& device, RenderCommandList& commands, const ShaderLibrary& shaders, const Screen& screen,
                 const Input& input);
 

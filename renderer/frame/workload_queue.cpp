@@ -16,7 +16,8 @@ WorkloadQueue::WorkloadQueue(const WorkloadQueueBindings& b)
                      .rasterShaders = b.rasterShaders,
                      .textureCache = b.textureCache,
                      .images = &b.sharedResources->resourceMaps,
-                     .targets = &b.sharedResources->renderTargetManager}),
+                     .targets = &b.sharedResources->renderTargetManager,
+                     .drawsAfter = b.sharedResources->drawsAfter(*b.worker->device)}),
       thread(&WorkloadQueue::threadLoop, this),
       idleThread(&WorkloadQueue::idleLoop, this) {}
 

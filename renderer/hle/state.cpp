@@ -31,12 +31,14 @@ State::~State() = default;
 
 void State::setup(const ApplicationCore& applicationCore) {
     core = applicationCore;
-    frameRenderer = std::make_unique<FrameRenderer>(FrameRendererBindings{.worker = core.framebufferGraphicsWorker,
-                                                                          .shaders = core.shaderLibrary,
-                                                                          .rasterShaders = core.rasterShaderCache,
-                                                                          .textureCache = core.textureCache,
-                                                                          .images = &resourceMaps,
-                                                                          .targets = &renderTargetManager});
+    frameRenderer = std::make_unique<FrameRenderer>(FrameRendererBindings{
+        .worker = core.framebufferGraphicsWorker,
+        .shaders = core.shaderLibrary,
+        .rasterShaders = core.rasterShaderCache,
+        .textureCache = core.textureCache,
+        .images = &resourceMaps,
+        .targets = &renderTargetManager,
+        .drawsAfter = core.sharedResources ? core.sharedResources->drawsAfter(*core.device) : nullptr});
     renderTargetManager.setHighPrecisionColor(core.shaderLibrary->usesHDR);
     updateMultisampling();
     startRecording(core.workloadQueue->ring.current().drawData);
