@@ -2,10 +2,10 @@
 
 digest= # of the cartridge that the program is built for; none: the sample's
 
-# Installs what packages.txt lists and the machine lacks.
+# install_packages [MORE...]: installs what packages.txt lists and the machine lacks.
 install_packages() {
     local missing as_root=()
-    mapfile -t missing < <(comm -23 <(grep '^[a-z]' packages.txt | sort) \
+    mapfile -t missing < <(comm -23 <({ cat packages.txt; printf '%s\n' "$@"; } | grep '^[a-z]' | sort) \
         <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort))
     ((${#missing[@]})) || return 0
 
