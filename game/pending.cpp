@@ -66,6 +66,7 @@ void stage_setup() {
 
     const bool is_title_scene = current_map == title_scene_map(front_end->title_scene);
     stage_run_flags = demo_counter != 0 || is_title_scene ? stage_is_left : stage_runs;
+    if (demo_counter != 0) player_kind_restore();
     if (stage_run_flags != stage_runs) return;
     say("NO STAGE HERE YET: PRESS START", 116);
     screen_fade_start(fade_to_picture);
@@ -92,8 +93,9 @@ bool spawn_overlay_object() {
 }
 
 void overlay_2d_update(Ptr<ObjectSlot>) {
-    // The scripts of the title's scene would ask for its tune.
+    // The scripts of the title's scene would ask for its tune, and end it before the logos.
     if (front_end->state == FrontEndState::title && pending_track == no_track) music_track_request(title_track);
+    if (front_end->state == FrontEndState::first_logo && current_track != no_track) sound_request_20();
     constexpr u32 music = 2;
     if (pending_track != no_track && snd_count_playing(music) == 0)
         music_track_start(pending_track, pending_track_level);

@@ -300,6 +300,7 @@ void show_main_menu() {
         break;
     case training_entry: front_end->state = State::training; break;
     default:
+        if (entry >= s32(main_menu_entries.count)) return;
         front_end->state = main_menu_extra_entry_id(entry - first_unlocked_entry);
         if (front_end->state == State::gauntlet) stage_progress->stage = 255;
     }

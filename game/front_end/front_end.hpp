@@ -73,8 +73,8 @@ constexpr s16 title_scene_map(FrontEndState scene) { return scene == FrontEndSta
 
 void front_end_enter_state(FrontEndState state); // at once
 GUEST_ROUTINE(0x8008EFFC, front_end_enter_state);
-void front_end_request_state(FrontEndState state,
-                             u32 clear_menu); // after a fade to black
+/// After a fade to black.
+void front_end_request_state(FrontEndState state, u32 clear_menu);
 GUEST_ROUTINE(0x8008EF94, front_end_request_state);
 /// The same by way of a stage, with everything loaded anew. The front end goes on when the stage is left.
 void front_end_request_reload_state(FrontEndState state);

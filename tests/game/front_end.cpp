@@ -124,6 +124,7 @@ TEST(FrontEnd, GoesFromStateToState) {
         {"training", State::main_menu, 5, training_entry, pad_a, at_once(State::training, 3), nothing},
         {"unlocked", State::main_menu, 5, 4, pad_a, at_once(State::arsenal_game, 4),
          [] { game_flag_set(arsenal_unlocked, true); }},
+        {"no such entry", State::main_menu, 5, 7, pad_a, at_once(State::main_menu, 7), nothing},
 
         {"first game", State::new_game, 0, 1, 0, by_stage(State::new_game, State::title_begins), nothing},
         {"first on a pak", State::new_game, 0, 1, 0, by_stage(State::new_game, State::title_begins), with_pak},

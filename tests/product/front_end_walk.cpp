@@ -151,8 +151,12 @@ TEST_F(FrontEndWalk, GoesRoundWhileNobodyPlays) {
     EXPECT_EQ(states("", 41), "6 4 5 7 map63 10 6 map2 10 6 map8 10 6 8 map80 10 6 map2 10 6 map8 10 6 4");
 }
 
-TEST_F(FrontEndWalk, BeginsAGameAndComesBack) {
-    EXPECT_EQ(states("start@1,start@2,a@3,start@5", 7), "6 4 9 10 11 12 13 map0 10");
+TEST_F(FrontEndWalk, ComesBackFromEachEntryOfTheMenu) {
+    const char* const script = "start@1,start@2,a@3,start@4,start@5.2," // a new game
+                               "dd@5.5,a@5.8,a@6.1,b@8,"                // players against each other
+                               "dd@8.3,a@8.6,"                          // the options
+                               "dd@10.4,a@10.7,start@11.8";             // training
+    EXPECT_EQ(states(script, 12.8), "6 4 9 10 11 12 13 map0 10 11 12 22 16 30 22 12 15 12 17 map81 10");
 }
 
 } // namespace
