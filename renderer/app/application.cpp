@@ -293,7 +293,6 @@ RenderPicture Application::readPicture() { return static_cast<OffscreenSwapChain
 void Application::updateMultisampling() {
     if (!isSupported(userConfig.antialiasing)) userConfig.antialiasing = Antialiasing::None;
     if (!device->getCapabilities().sampleLocations) return; // there is one sample whatever is set
-    SharedResources& shared = *sharedResources;
     waitForQueues();
     rasterShaderCache->cancelPendingAndWait();
     rasterShaderCache->destroyShaders();
@@ -302,12 +301,10 @@ void Application::updateMultisampling() {
     shaderLibrary->setupMultisamplingShaders(*renderInterface, *device, multisampling);
     rasterShaderCache->setup(*renderInterface, *device, *shaderLibrary, multisampling);
     {
-        const std::lock_guard lock(shared.renderTargetMutex);
-        workloadQueue->forgetTargets();
-        shared.frameTargets.clear();
-        shared.renderTargetManager.destroyAll();
-        shared.renderTargetManager.setMultisampling(multisampling);
+        const std::lock_guard lock(sharedResources->renderTargetMutex);
+        sharedResources->renderTargetManager.setMultisampling(multisampling);
     }
+    workloadQueue->discardRenderTargets();
     state->updateMultisampling();
     rasterShaderCache->getUbershader()->waitForPipelineCreation();
 }

@@ -141,7 +141,7 @@ void splitMergedProjection(const float4x4& merged, float4x4& view, float4x4& pro
         projection[j][j] = length(float3{m[0][j], m[1][j], m[2][j]});
         for (int i = 0; i < 4; ++i) view[i][j] = m[i][j] / projection[j][j];
     }
-    if (matrixHasNaN(view) || matrixHasNaN(projection)) {
+    if (matrixHasNaN(view * projection)) { // divided by 0
         view = identityMatrix;
         projection = m;
     }

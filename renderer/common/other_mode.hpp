@@ -27,6 +27,9 @@ constexpr CycleType cycleType(uint32_t omH) { return CycleType(omH >> 20 & 3); }
 constexpr TextureFilter textureFilter(uint32_t omH) { return TextureFilter(omH >> 12 & 3); }
 constexpr uint32_t ditherMode(uint32_t omH) { return omH >> 6 & 3; }
 constexpr DepthMode depthMode(uint32_t omL) { return DepthMode(omL >> 10 & 3); }
+constexpr bool isDecal(uint32_t omL) { return omL & OtherModeL::DepthCompare && depthMode(omL) == DepthMode::Decal; }
+/// Decals lie on what is there, so they leave its depths alone.
+constexpr bool writesDepth(uint32_t omL) { return omL & OtherModeL::DepthUpdate && !isDecal(omL); }
 
 /// How many times the blender reads the image: one less than the cycles when the last one just passes its pixel on.
 constexpr int blenderCycles(uint32_t omL, uint32_t omH) {

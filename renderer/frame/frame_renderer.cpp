@@ -192,7 +192,10 @@ void FrameRenderer::replaceImage() {
             sampledFrame = std::make_unique<RenderTarget>(0, ImageUsage::Color, image.multisampling, image.usesHDR);
         frame = sampledFrame.get();
     }
-    if (frame->resize(worker, image.width, image.height)) framebufferCache.removeTarget(frame);
+    if (frame->width != image.width || frame->height != image.height) { // it must fit the image's depths
+        frame->setupColor(worker, image.width, image.height);
+        framebufferCache.removeTarget(frame);
+    }
     const RenderTextureBarrier copied[] = {{image.texture.get(), RenderTextureLayout::COPY_SOURCE},
                                            {frame->texture.get(), RenderTextureLayout::COPY_DEST}};
     worker->commandList->barriers(RenderBarrierStages::COPY, nullptr, 0, copied, 2);
@@ -230,6 +233,7 @@ void FrameRenderer::recordPasses(uint32_t firstPair, uint32_t endPair) {
                                  .pairIndex = i,
                                  .targets = &framebufferCache.get(targets.key, color, targets.depthTarget),
                                  .rasterShaders = bindings.rasterShaders,
+                                 .imageHeight = (color ? targets.colorImage : targets.depthImage)->height,
                                  .targetWidth = targets.width,
                                  .targetHeight = targets.height,
                                  .resolutionScale = targets.scale,

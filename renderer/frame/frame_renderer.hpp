@@ -13,7 +13,7 @@ struct FrameView {
     uint32_t downsampleMultiplier = 1;
     float aspectRatioScale = 1; // of the picture, by the console's
     float originExtension = 0;  // see ScreenMapping
-    bool fixRectLR = true;
+    bool fixRectLR = false;     // completes rectangles that end a pixel before the edge, as the console never does
     bool postBlendNoise = false, postBlendNoiseNegative = false;
 
     FrameWeights weights;
@@ -29,10 +29,10 @@ struct FrameView {
 
     bool keepsImages = false; // leaves copies of what was drawn with the frame
 
-    /// True for frames that look as they do in console memory.
+    /// True for frames that look as they do in console memory. There is nothing to complete at the console's own size.
     bool isConsoles() const {
         return resolutionScale.x == 1 && resolutionScale.y == 1 && downsampleMultiplier == 1 && aspectRatioScale == 1 &&
-               fixRectLR && !frameTarget && debugStop.pairIndex < 0 && debugStop.drawCallIndex < 0;
+               !frameTarget && debugStop.pairIndex < 0 && debugStop.drawCallIndex < 0;
     }
 };
 

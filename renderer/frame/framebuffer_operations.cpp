@@ -13,6 +13,11 @@ uint32_t scaledSide(float pixels, long least) { return uint32_t(std::clamp(std::
 
 uint32_t roundUp32(uint32_t side) { return (side + 31) & ~31u; }
 
+/// Of the image as it was when it was loaded: its record may tell of a later one at the same address.
+RenderTargetKey keyOf(const TileCopyRegion& region, ImageUsage usage) {
+    return {region.address, region.imageWidth, region.siz, usage};
+}
+
 void barriers(RenderWorker* worker, RenderBarrierStages stages, const std::vector<RenderTextureBarrier>& textures) {
     worker->commandList->barriers(stages, nullptr, 0, textures.data(), uint32_t(textures.size()));
 }
@@ -56,7 +61,7 @@ void FramebufferOperations::prepareOperation(const TileCopyOperation& operation,
         image = &images->getOrCreateFramebuffer(region.address, region.siz, region.imageWidth, region.imageHeight);
         image->format = region.format;
     }
-    if (const RenderTarget* drawn = targets->get({*image, ImageUsage::Color}); !drawn->isEmpty())
+    if (const RenderTarget* drawn = targets->get(keyOf(region, ImageUsage::Color)); !drawn->isEmpty())
         scale = drawn->resolutionScale;
 
     copy.id = operation.tileCopyId;
@@ -71,9 +76,9 @@ void FramebufferOperations::prepareOperation(const TileCopyOperation& operation,
     copy.sampling = {};
     fitTexture(copy, true);
 
-    const ScaledTargetSize size = computeScaledTargetSize(image->width, image->height, scale);
+    const ScaledTargetSize size = computeScaledTargetSize(region.imageWidth, region.imageHeight, scale);
     const auto fitTarget = [&](ImageUsage usage) {
-        RenderTarget* const target = targets->get({*image, usage});
+        RenderTarget* const target = targets->get(keyOf(region, usage));
         if (!target->resize(worker, size.width, size.height)) return false;
         target->resolutionScale = scale;
         resizedTargets.insert(target);
@@ -120,8 +125,8 @@ void FramebufferOperations::executeOperation(const RamUploadOperation& operation
     RamFramebuffer* const image = images->lookupIntKeyEntry(operation.address);
     FramebufferTexture* const pixels = changedPixels->find(operation.poolTextureId);
     if (!image || !pixels || image->modifiedBy == ImageUsage::None) return;
-    RenderTarget* const target = targets->get({*image, image->modifiedBy});
-    if (!target->isEmpty()) target->drawTextureFitted(worker, *pixels, image->width, image->height, 0, *shaders);
+    RenderTarget* const target = targets->get({operation.address, operation.width, operation.siz, image->modifiedBy});
+    if (!target->isEmpty()) target->drawTextureFitted(worker, *pixels, operation.width, operation.height, 0, *shaders);
 }
 
 void FramebufferOperations::fillFromRam(RamFramebuffer& image, RenderTarget& target, ImageUsage usage) {
@@ -137,11 +142,11 @@ void FramebufferOperations::executeOperation(const TileCopyOperation& operation)
     TileCopy& copy = images->tileCopyMap[operation.tileCopyId];
     RamFramebuffer* const image = images->lookupIntKeyEntry(copy.address);
     if (!image) return;
-    RenderTarget* const target = targets->get({*image, ImageUsage::Color});
+    RenderTarget* const target = targets->get(keyOf(operation.region, ImageUsage::Color));
     if (target->isEmpty()) return;
     if (copy.colorReloaded) fillFromRam(*image, *target, ImageUsage::Color);
     if (image->modifiedBy == ImageUsage::Depth) {
-        RenderTarget* const depth = targets->get({*image, ImageUsage::Depth});
+        RenderTarget* const depth = targets->get(keyOf(operation.region, ImageUsage::Depth));
         if (!depth->isEmpty()) {
             if (copy.depthReloaded) fillFromRam(*image, *depth, ImageUsage::Depth);
             const FixedRect& rect = image->modifiedRect;

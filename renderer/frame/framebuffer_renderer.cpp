@@ -44,10 +44,9 @@ void FramebufferRenderer::beginFrame(float ditherNoiseStrength, const RenderMult
 }
 
 static ScreenMapping makeScreenMapping(const PassParameters& parameters, const FramebufferPair& pair) {
-    const float2 scale = parameters.resolutionScale;
     ScreenMapping mapping = {.width = pair.colorWidth,
-                             .height = uint32_t(std::lround(float(parameters.targetHeight) / scale.y)),
-                             .resolutionScale = scale,
+                             .height = parameters.imageHeight,
+                             .resolutionScale = parameters.resolutionScale,
                              .originExtension = parameters.originExtension,
                              .misalignX = parameters.misalignX,
                              .completeEdges = parameters.fixRectLR};
@@ -80,7 +79,8 @@ void FramebufferRenderer::recordPass(const PassParameters& parameters) {
     pass.firstInstruction = uint32_t(instructions.size());
     for (const Projection& projection : pair.projections)
         for (const DrawCall& drawCall : projection.drawCalls) {
-            if (left-- == 0) break;
+            if (left == 0) break;
+            --left;
             renderIndices.push_back({.instanceIndex = drawCall.callIndex,
                                      .faceIndicesStart = drawCall.faceIndexStart,
                                      .rdpTileIndex = drawCall.rdpTileIndex,
@@ -163,8 +163,8 @@ FramebufferRenderer::Instruction FramebufferRenderer::makeInstruction(const Pass
 
     const uint32_t omL = drawCall.otherModeL();
     const bool drawsCycles = cycleType(drawCall.otherModeH()) != CycleType::Copy;
-    draw.writesDepth = drawsCycles && omL & OtherModeL::DepthUpdate;
-    draw.readsDepth = drawsCycles && omL & OtherModeL::DepthCompare && depthMode(omL) == DepthMode::Decal;
+    draw.writesDepth = drawsCycles && writesDepth(omL);
+    draw.readsDepth = drawsCycles && isDecal(omL);
     draw.addsNoise = drawsCycles && parameters.postBlendNoise && ditherMode(drawCall.otherModeH()) == 2;
     return draw;
 }

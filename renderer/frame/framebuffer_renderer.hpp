@@ -22,6 +22,7 @@ struct PassParameters {
     CachedFramebuffer* targets = nullptr;
     RasterShaderCache* rasterShaders = nullptr;
 
+    uint32_t imageHeight = 0; // in the console's pixels
     uint32_t targetWidth = 0, targetHeight = 0;
     float2 resolutionScale{1, 1};
     float aspectRatioScale = 1; // of the picture, by the console's

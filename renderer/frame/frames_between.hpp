@@ -49,6 +49,11 @@ public:
         return showsFrame;
     }
 
+    /// Forgets those that weren't shown: behind the game's own frame they would go back in time.
+    void skip() {
+        change([&] { shown = drawn.size(); });
+    }
+
     void stop() {
         change([&] { stopped = true; });
     }

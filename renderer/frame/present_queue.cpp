@@ -39,6 +39,7 @@ void PresentQueue::threadLoop() {
         const bool isShown = showFramesBetween(*record, settings);
         shared.drawnWorkloads.waitFor(record->workloadId);
         if (!running) break;
+        shared.framesBetween.skip();
 
         applyChanges(*record);
         if (!isShown && !isLate && !bindings.swapChain->isEmpty()) show(*record, settings);

@@ -13,7 +13,7 @@
 
 namespace Ulvo {
 
-/// Locks are taken in the order of the mutexes here.
+/// Locks are taken in the order of the mutexes here, but configurationMutex is always the last.
 struct SharedResources {
     // By their ids. A frame isn't drawn before the screen's last update before it was shown, and the other way round.
     Progress drawnWorkloads, shownPresents;
@@ -46,8 +46,8 @@ struct SharedResources {
     std::vector<uint32_t> framebufferAddresses;              // drawn in the last frame, the last one first
     std::vector<std::unique_ptr<RenderTarget>> frameTargets; // for frames in between
 
-    /// Held while a picture goes to the window. Where a processor does the GPU's work, frames are drawn after that: side
-    /// by side the two take longer, and pictures come unevenly.
+    /// Held while a picture goes to the window. Where a processor does the GPU's work, frames are drawn after that:
+    /// side by side the two take longer, and pictures come unevenly.
     std::mutex windowMutex;
     std::mutex* drawsAfter(const RenderDevice& device) {
         return device.getDescription().isProcessor ? &windowMutex : nullptr;

@@ -46,7 +46,6 @@ private:
         RasterTexturesDescriptorSet textures, memories;
     };
 
-
     /// What single draws sample. The sets of one frame are kept for the next, which often samples the same.
     class DrawSets {
     public:

@@ -45,7 +45,7 @@ void WorkloadQueue::threadLoop() {
         if (!running) break;
 
         workloadTimer.start();
-        updateConfig();
+        if (updateConfig()) discardRenderTargets();
         shared.sourceRate = record->sourceRate;
         drawWorkload(*record);
         shared.drawnWorkloads.publish(record->workloadId);
@@ -87,7 +87,8 @@ static float resolutionMultiplier(const UserConfiguration& user, uint32_t window
     return float(std::max((windowHeight + uint32_t(lines) - 1) / uint32_t(lines), 1u));
 }
 
-void WorkloadQueue::updateConfig() {
+/// True when what was drawn so far doesn't fit the settings any more.
+bool WorkloadQueue::updateConfig() {
     SharedResources& shared = *bindings.sharedResources;
     const std::lock_guard lock(shared.configurationMutex);
     const UserConfiguration& user = shared.userConfig;
@@ -114,12 +115,12 @@ void WorkloadQueue::updateConfig() {
     bool discards = view.resolutionScale != scaleBefore; // what is there was drawn at the other scale
     discards |= std::exchange(shared.swapChainSizeChanged, false);
     discards |= std::exchange(shared.discardRenderTargets, false);
-    if (discards) discardRenderTargets();
     if (std::exchange(shared.newConfig, false)) {
         const std::lock_guard idleLock(idleMutex);
         idleActive = user.idleWorkActive && !bindings.worker->device->getDescription().isProcessor;
         idleCondition.notify_all();
     }
+    return discards;
 }
 
 void WorkloadQueue::discardRenderTargets() {
@@ -129,6 +130,7 @@ void WorkloadQueue::discardRenderTargets() {
     shared.renderTargetManager.destroyAll();
     shared.resourceMaps.framebufferMap.clear();
     shared.resourceMaps.tileCopyMap.clear();
+    shared.framesBetween.skip();
     shared.frameTargets.clear();
 }
 

@@ -32,8 +32,8 @@ public:
     /// Returns when the frame being drawn is done.
     void waitForIdle() { const std::lock_guard lock(workloadMutex); }
 
-    /// To be called before the shared render targets are destroyed, while the queue is idle.
-    void forgetTargets() { frameRenderer.forgetTargets(); }
+    /// Images come from console memory again. To be called while the queue is idle.
+    void discardRenderTargets();
 
     RecordRing<WorkloadRecord> ring{true};
     ProfilingTimer workloadTimer{120};
@@ -41,8 +41,7 @@ public:
 private:
     void threadLoop();
     void idleLoop();
-    void updateConfig();
-    void discardRenderTargets();
+    bool updateConfig();
     RenderTargetKey listDrawnImages(const WorkloadDrawData& drawData);
     void drawWorkload(WorkloadRecord& record);
     std::vector<float> placeFrames(WorkloadRecord& record, const RenderTargetKey& shownImage);

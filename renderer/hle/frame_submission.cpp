@@ -48,7 +48,7 @@ static int32_t sampledSize(int32_t least, int32_t greatest, uint8_t shift, uint1
     }
     if (mask == 0 || clampMirror & TileDescriptor::Clamp) {
         low = std::max(low, 0);
-        high = std::min(high, (int32_t(lower) - upper + 3) >> 2);
+        high = std::min(high, (int32_t(lower) - upper + 4) >> 2);
     }
     if (mask == 0) return high;
     return low < 0 ? 1 << mask : std::min(1 << mask, high);

@@ -18,7 +18,7 @@ void State::checkFramebuffers() {
                                                recording->changedPixels, rdram, true, pendingFramebufferOperations,
                                                pendingFramebufferIds, *core.shaderLibrary);
     }
-    resourceMaps.eraseFramebuffers(pendingFramebufferIds);
+    resourceMaps.forgetPixels(pendingFramebufferIds);
 }
 
 } // namespace Ulvo

@@ -28,12 +28,15 @@ void RDP::checkFramebufferPair() {
 
 void RDP::fillRect(const FixedRect& rect) { fillRectAligned(rect, rectAlign); }
 
+/// In copy and fill mode the whole pixel that the lower right corner lies in belongs to the rectangle.
+static void includeLastPixel(FixedRect& rect) {
+    rect.right = (rect.right | 3) + 1;
+    rect.bottom = (rect.bottom | 3) + 1;
+}
+
 void RDP::fillRectAligned(FixedRect rect, const RectAlign& align) {
     if (rect.isNull()) return;
-    if (otherMode >> 32 & OtherModeH::CopyOrFill) { // the lower right pixel belongs to it
-        rect.right |= 3;
-        rect.bottom |= 3;
-    }
+    if (otherMode >> 32 & OtherModeH::CopyOrFill) includeLastPixel(rect);
     drawRect(rect, {}, align);
 }
 
@@ -44,8 +47,7 @@ void RDP::texRect(const FixedRect& rect, uint8_t tile, const RectTexture& textur
 void RDP::texRectAligned(FixedRect rect, uint8_t tile, RectTexture texture, const RectAlign& align) {
     useTextureTiles(tile, 1);
     if (cycleType(uint32_t(otherMode >> 32)) == CycleType::Copy) {
-        rect.right |= 3;
-        rect.bottom |= 3;
+        includeLastPixel(rect);
         texture.dsdx >>= 2; // a step covers four pixels
     }
     drawRect(rect, texture, align);

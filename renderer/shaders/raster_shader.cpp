@@ -32,8 +32,8 @@ RasterPipelineSetup::RasterPipelineSetup(const RenderParams& params, const Rende
     if (cycleType(params.omH) == CycleType::Copy) return;
     alphaBlend = needsMemory(params);
     culling = params.flags & RenderFlag::Culling;
-    depthTest = params.omL & OtherModeL::DepthCompare && depthMode(params.omL) != DepthMode::Decal;
-    depthWrite = params.omL & OtherModeL::DepthUpdate;
+    depthTest = params.omL & OtherModeL::DepthCompare && !isDecal(params.omL);
+    depthWrite = writesDepth(params.omL);
 }
 
 RenderGraphicsPipelineDesc describeRasterPipeline(const RasterPipelineSetup& setup) {

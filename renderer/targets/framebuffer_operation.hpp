@@ -36,6 +36,8 @@ enum class PaletteFormat : uint32_t { None, RGBA16, IA16 };
 struct RamUploadOperation {
     uint32_t address = 0;       // of the image
     uint64_t poolTextureId = 0; // FramebufferTexture with the pixels
+    uint8_t siz = 0;
+    uint32_t width = 0, height = 0;
 };
 
 /// Copies a part of an image's render target into a texture of its own.

@@ -15,6 +15,7 @@ struct FramebufferTexture {
     uint64_t id = 0;
     bool isDepth = false;
     uint32_t width = 0, height = 0; // multiples of 32
+    uint32_t rows = 0;              // that hold pixels
 
     std::unique_ptr<RenderTexture> valueTexture;  // colours or depths
     std::unique_ptr<RenderTexture> formatTexture; // not 0 where the pixel is to be drawn
@@ -23,6 +24,9 @@ struct FramebufferTexture {
     std::unique_ptr<FbChangesOutputDescriptorSet> writeSet;
 
     bool inUse = false;
+
+    /// False where the GPU had no memory for it.
+    bool isValid() const { return valueTexture->isValid() && formatTexture->isValid(); }
 };
 
 class FramebufferTexturePool {

@@ -61,7 +61,7 @@ FramebufferTexture* RamFramebuffer::copyRowsFromRam(RenderWorker* worker, const 
     if (!entry || entry->length < rowBytes || rowBytes == 0 || rowCount == 0) return nullptr;
     rowCount = std::min(rowCount, entry->length / rowBytes);
     FramebufferTexture& texture = pool.get(worker, usage == ImageUsage::Depth, width, rowCount, shaders.usesHDR);
-    if (!texture.valueTexture->isValid() || !texture.formatTexture->isValid()) return nullptr;
+    if (!texture.isValid()) return nullptr;
     copyRowsToTexture(worker, texture, store.data(*entry), firstRow, rowCount, pixelFormat, true, shaders);
     return &texture;
 }
@@ -80,11 +80,11 @@ uint32_t RamFramebuffer::copyRowsToTexture(RenderWorker* worker, FramebufferText
                                            std::span<const uint8_t> rows, uint32_t firstRow, uint32_t rowCount,
                                            uint8_t pixelFormat, bool isFirst, const ShaderLibrary& shaders) {
     const uint32_t rowBytes = pixelRowBytes(width);
-    if (rowBytes == 0 || rowCount == 0 || rows.size() < rowBytes) return 0;
-    rowCount = std::min(rowCount, uint32_t(rows.size() / rowBytes));
+    rowCount = texture.rows = rowBytes == 0 ? 0 : std::min(rowCount, uint32_t(rows.size() / rowBytes));
+    if (rowCount == 0) return 0;
     const uint32_t offset = firstRow * rowBytes, length = rowCount * rowBytes;
 
-    TransferSlot& slot = transfers.takeSlot(worker, offset + length, firstRow > 0);
+    TransferSlot& slot = transfers.takeSlot(worker, offset + length, firstRow > 0 || !isFirst);
     const bool compares = !isFirst && transfers.nextSlot > 1;
 
     const uint32_t lead = uintptr_t(rows.data()) & 3;

@@ -182,16 +182,18 @@ void RenderTarget::copyFromTarget(RenderWorker* worker, RenderTarget& source, in
 
 void RenderTarget::drawTextureFitted(RenderWorker* worker, FramebufferTexture& image, uint32_t imageWidth,
                                      uint32_t imageHeight, uint32_t firstRow, const ShaderLibrary& shaders) {
+    const uint32_t rows = std::min(imageHeight, image.rows);
+    if (rows == 0) return;
     const auto [sx, sy] = resolutionScale;
     const float scale = std::min(sx, sy);
-    const float w = float(imageWidth) * scale, h = float(imageHeight) * scale;
-    const float x = (float(imageWidth) * sx - w) / 2;
-    const float y = float(firstRow) * sy + (float(imageHeight) * sy - h) / 2;
+    const float w = float(imageWidth) * scale, h = float(rows) * scale;
+    const float x = float(imageWidth) * (sx - scale) / 2;
+    const float y = float(firstRow) * sy + float(imageHeight) * (sy - scale) / 2;
 
     beginDraw(worker, {image.valueTexture.get(), image.formatTexture.get()});
     drawFullscreen(
         worker, usage == ImageUsage::Depth ? shaders.fbChangesDrawDepth : shaders.fbChangesDrawColor,
-        image.readSet->descriptorSet.get(), FbChangesDrawCommonCB{{imageWidth, imageHeight}}, {x, y, w, h},
+        image.readSet->descriptorSet.get(), FbChangesDrawCommonCB{{imageWidth, rows}}, {x, y, w, h},
         {int32_t(std::floor(x)), int32_t(std::floor(y)), int32_t(std::ceil(x + w)), int32_t(std::ceil(y + h))});
 }
 

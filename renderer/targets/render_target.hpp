@@ -55,7 +55,7 @@ public:
                         const ShaderLibrary& shaders);
 
     /// Draws pixels of the console's own size, to stand from `firstRow` down: scaled by the smaller of the target's two
-    /// scales and centred along the other axis.
+    /// scales and centred along the other axis. Rows that the image doesn't have stay as they are.
     void drawTextureFitted(RenderWorker* worker, FramebufferTexture& image, uint32_t width, uint32_t height,
                            uint32_t firstRow, const ShaderLibrary& shaders);
 

@@ -33,7 +33,7 @@ RamFramebuffer* ResourceMaps::lookupIntKeyEntry(uint32_t address) {
 RamFramebuffer* ResourceMaps::findNewestOverlapping(uint32_t start, uint32_t end) {
     RamFramebuffer* newest = nullptr;
     for (auto& [address, image] : framebufferMap) {
-        if (!image.range().overlaps(start, end)) continue;
+        if (image.writeTimestamp == 0 || !image.range().overlaps(start, end)) continue;
         if (!newest || image.writeTimestamp >= newest->writeTimestamp) newest = &image;
     }
     return newest;
@@ -47,6 +47,20 @@ void ResourceMaps::markOverlapped(const RamFramebuffer& except, uint32_t start, 
 
 void ResourceMaps::eraseFramebuffers(std::span<const uint32_t> addresses) {
     for (const uint32_t address : addresses) framebufferMap.erase(address);
+}
+
+void ResourceMaps::forgetPixels(std::span<const uint32_t> addresses) {
+    for (const uint32_t address : addresses) {
+        RamFramebuffer* const image = lookupIntKeyEntry(address);
+        if (!image) continue;
+        *image = {.addressStart = image->addressStart,
+                  .addressEnd = image->addressEnd,
+                  .siz = image->siz,
+                  .width = image->width,
+                  .height = image->height,
+                  .byteSize = std::max(image->byteSize, image->addressEnd - image->addressStart),
+                  .ramHash = image->ramHash};
+    }
 }
 
 void ResourceMaps::resetFrameStatistics() {
@@ -109,13 +123,17 @@ void ResourceMaps::uploadChangedFramebuffers(RenderWorker* worker, std::span<Ram
                                              FramebufferTexturePool& pool, const uint8_t* memory, bool discard,
                                              std::vector<FramebufferOperation>& operations,
                                              std::vector<uint32_t>& discarded, const ShaderLibrary& shaders) {
-    operations.clear();
     for (RamFramebuffer* image : changed) {
+        if (discard && image->writeTimestamp == 0) { // the GPU has nothing to keep
+            discarded.push_back(image->addressStart);
+            continue;
+        }
         const std::span<const uint8_t> rows = bytesOf(*image, memory, image->addressEnd - image->addressStart);
         if (rows.empty() || image->siz == Size4Bit) continue;
         image->transfers.resetFrame(); // a game can paint an image for minutes without drawing into it
         FramebufferTexture& texture =
             pool.get(worker, image->format == FormatDepth, image->width, image->height, shaders.usesHDR);
+        if (!texture.isValid()) continue;
         const uint32_t pixels =
             image->copyRowsToTexture(worker, texture, rows, 0, image->height, image->format, false, shaders);
         image->cpuChangedBytes += imageBytes(pixels, 1, image->siz);
@@ -123,7 +141,8 @@ void ResourceMaps::uploadChangedFramebuffers(RenderWorker* worker, std::span<Ram
             discarded.push_back(image->addressStart);
             pool.release(texture.id);
         } else {
-            operations.push_back(RamUploadOperation{image->addressStart, texture.id});
+            operations.push_back(
+                RamUploadOperation{image->addressStart, texture.id, image->siz, image->width, image->height});
         }
     }
 }
@@ -186,6 +205,8 @@ uint64_t ResourceMaps::allocateTileCopy(uint32_t width, uint32_t height) {
     }
     if (!copy) copy = &tileCopyMap[++id];
     copy->id = id;
+    copy->textureWidth = textureWidth;
+    copy->textureHeight = textureHeight;
     copy->copyWidth = width;
     copy->copyHeight = height;
     copy->lastUsedFrame = frameId;
@@ -253,7 +274,7 @@ TMEMLookupResult ResourceMaps::findTMEMTileCopy(uint32_t tmem, uint32_t lineWidt
         found = &range;
         break;
     }
-    if (!found) return result;
+    if (!found || tmem != found->start) return result; // a copy is drawn from its first texel on
 
     const TileCopyRegion& region = found->region;
     const auto isDepthOrRGBA = [](uint8_t f) { return f == FormatRGBA || f == FormatDepth; };

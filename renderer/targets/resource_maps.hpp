@@ -62,13 +62,18 @@ public:
     RamFramebuffer& getOrCreateFramebuffer(uint32_t address, uint8_t siz, uint32_t width, uint32_t height);
     RamFramebuffer* lookupIntKeyEntry(uint32_t address); // null when there is none
 
-    /// The image in [start, end) that was written last; null when there is none.
+    /// The image in [start, end) that was drawn last; null when there is none.
     RamFramebuffer* findNewestOverlapping(uint32_t start, uint32_t end);
 
     /// Notes that an image was drawn over [start, end), which may cut into others.
     void markOverlapped(const RamFramebuffer& except, uint32_t start, uint32_t end);
 
     void eraseFramebuffers(std::span<const uint32_t> addresses);
+
+    /// What is known of the images besides their shape is out of date: the next draw finds their pixels in console
+    /// memory, below what it draws too.
+    void forgetPixels(std::span<const uint32_t> addresses);
+
     void resetFrameStatistics();
     void beginFrame();
     uint64_t nextWriteTimestamp() { return ++writeTimestamp; }
@@ -81,9 +86,9 @@ public:
     void detectCpuChanges(const uint8_t* memory, std::vector<RamFramebuffer*>& changed, bool store);
     void storeMemoryHashes(const uint8_t* memory);
 
-    /// Brings the changed images to the GPU with the worker's command list, which it may run, and lists what remains to
-    /// be done with them: operations that draw them over their targets, or, with `discard` set, the addresses of images
-    /// that are better dropped, because the processor wrote a quarter of them or more.
+    /// Brings the changed images to the GPU with the worker's command list, which it may run, and adds to the lists
+    /// what remains to be done with them: operations that draw them over their targets, or, with `discard` set, the
+    /// addresses of images that are better dropped, because the processor wrote a quarter of them or more.
     void uploadChangedFramebuffers(RenderWorker* worker, std::span<RamFramebuffer* const> changed,
                                    FramebufferTexturePool& pool, const uint8_t* memory, bool discard,
                                    std::vector<FramebufferOperation>& operations, std::vector<uint32_t>& discarded,

@@ -109,6 +109,13 @@ TEST_F(DrawnLists, Depth) {
         EXPECT_LT(screen.pixel(depthImage, 140, 100), 0xFFFC);
         EXPECT_EQ(screen.pixel(depthImage, 120, 100), 0xFFFC);
     }
+
+    setVertices(vertices + 0x200, 0x00FF00FF, 64);
+    const Commands onlyDecals{{0xE200001C, 0x0F0A4C30}}, decal = Commands{{0x01003006, vertices + 0x200}} + triangle;
+    draw(farthest + lists::head + fill(0x00010001) + scene + far + onlyDecals + decal + end);
+    EXPECT_EQ(pixel(140, 100), green);
+    draw(farthest + lists::head + fill(0x00010001) + scene + near + onlyDecals + decal + end);
+    EXPECT_EQ(pixel(140, 100), red) << "it lies on something else";
 }
 
 TEST_F(DrawnLists, CallEachOther) {

@@ -2,6 +2,7 @@
 #include "renderer/common/tile_descriptor.hpp"
 #include "tests/renderer/app/drawn_lists.hpp"
 
+#include <random>
 #include <set>
 
 namespace {
@@ -378,4 +379,72 @@ TEST_F(DrawnImages, AreShownWhenTheScreenTurnsToThem) {
     EXPECT_EQ(screen.show(image).at(50, 50), screenRed);
     EXPECT_EQ(screen.show(source).at(50, 50), screenGreen);
     EXPECT_EQ(screen.show(image).at(50, 50), screenRed);
+}
+
+/// What was loaded before that is still of the old one.
+TEST_F(DrawnImages, CanTakeAnotherShape) {
+    const Commands newShape = begin + drawInto({source, Size32Bit, 160}) + fillArea(0x0000FFFF, {0, 0, 160, 100});
+    draw(lists::head + fill(0xF801F801) + newShape + end);
+    draw(lists::head + drawInto({}) + fill(0x07C107C1) + end);
+    draw(drawOnScreen + load({}, {0, 0, 16, 8}, 4) + drawTexels({}, 40, 20) + newShape + end);
+    EXPECT_EQ(pixel(44, 24), green);
+}
+
+/// However little of an image is drawn after the processor painted it.
+TEST_F(EnlargedImages, ComeBackWhole) {
+    draw(lists::head + fill(0xF801F801) + end);
+    for (uint32_t i = 0; i < 100 * 320; ++i) memory.write16(image + 2 * i, 0xFFFF);
+    draw(lists::head + drawInto({third}) + fill(0x003F003F) + end);
+    draw(lists::head + drawInto({image}) + fillArea(0x07C107C1, {0, 0, 16, 8}) + end);
+    const Picture picture = screen.show(image);
+    EXPECT_EQ(pixelOf(picture, 8, 4), screenGreen);
+    EXPECT_EQ(pixelOf(picture, 100, 99), screenWhite);
+    EXPECT_EQ(pixelOf(picture, 100, 200), screenRed);
+}
+
+/// Whatever is drawn, loaded and painted in whatever order, the screen shows what the console's memory holds.
+TEST_F(EnlargedImages, AreWhatMemoryHolds) {
+    std::minstd_rand random(1);
+    const auto below = [&](uint32_t end) { return uint32_t(random() % end); };
+    const auto color = [&](uint8_t siz) { // the same in both pixel sizes
+        const bool r = below(2), g = below(2), b = below(2);
+        return siz == Size32Bit ? r * 0xFF000000 | g * 0xFF0000 | b * 0xFF00 | 0xFF
+                                : (r * 0xF800 | g * 0x07C0 | b * 0x3E | 1) * 0x10001;
+    };
+    Image images[] = {{image}, {source}, {third}};
+    const auto fillImage = [&](const Image& i) {
+        return begin + drawInto(i) + fillArea(color(i.siz), {0, 0, i.width, i.address == image ? 240u : 100});
+    };
+    draw(lists::head + fillImage(images[0]) + fillImage(images[1]) + fillImage(images[2]) + end);
+    for (int frame = 0; frame < 200; ++frame) {
+        const Image& painted = images[below(3)];
+        if (painted.siz == Size16Bit && below(3) == 0)
+            for (uint32_t i = below(30) * 320, end = i + below(150) * 320; i < end; ++i)
+                memory.write16(painted.address + 2 * i, uint16_t(color(Size16Bit)));
+
+        Commands list = lists::head;
+        for (uint32_t steps = 1 + below(6); steps > 0; --steps) {
+            Image& to = images[below(3)];
+            const Image& from = images[below(3)];
+            const Area area{below(20) * 4, below(30), 4u << below(4), 1 + below(24)};
+            const uint32_t kind = below(8), line = area.width / 4, tmem = below(256 - line * area.height);
+            if (kind == 0 && to.address != image) {
+                to = {to.address, below(2) ? Size16Bit : Size32Bit, below(2) ? 320u : 160};
+                list = list + fillImage(to);
+            } else if (kind < 4) {
+                list = list + begin + drawInto(to) + fillArea(color(to.siz), area);
+            } else {
+                list = list + begin + drawInto(to) + load(from, area, line, tmem) +
+                       drawTexels({FormatRGBA, from.siz, area.width, area.height, line, tmem}, below(100), below(50));
+            }
+        }
+        draw(list + end);
+        ++screen.vi.burst;
+        const Picture picture = screen.show(image);
+        for (uint32_t i = 0; i < 320 * 240; ++i) {
+            const auto [r, g, b] = pixelOf(picture, i % 320, i / 320);
+            ASSERT_EQ(r >> 3 << 11 | g >> 3 << 6 | b >> 3 << 1, pixel(i % 320, i / 320) & 0xFFFE)
+                << "frame " << frame << ": " << i % 320 << ", " << i / 320;
+        }
+    }
 }

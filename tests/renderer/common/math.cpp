@@ -167,9 +167,14 @@ TEST(Math, TakesAViewAndItsProjectionApart) {
     expectNear(foundView, view, 1e-3f);
     expectNear(foundProjection, projection, 1e-3f);
 
-    splitMergedProjection(identityMatrix, foundView, foundProjection); // no perspective
-    EXPECT_EQ(foundView, identityMatrix);
-    EXPECT_EQ(foundProjection, identityMatrix);
+    // The camera looks straight ahead, but for the last bit of a fixed-point number.
+    float4x4 rounded = translationMatrix({0, 0, -200}) * projection;
+    rounded[0][2] = 0x1p-16f;
+    for (const float4x4& whole : {identityMatrix, rounded}) {
+        splitMergedProjection(whole, foundView, foundProjection);
+        EXPECT_EQ(foundView, identityMatrix);
+        EXPECT_EQ(foundProjection, whole);
+    }
 }
 
 TEST(Math, FindsThePlanesOfAProjection) {

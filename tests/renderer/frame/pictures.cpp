@@ -14,11 +14,11 @@ protected:
         window.emplace(device.get(), 320, 240, 2, RenderFormat::B8G8R8A8_UNORM);
     }
 
-    /// 0xRRGGBB, half way down.
-    uint32_t shownColor(uint32_t x) {
+    /// 0xRRGGBB
+    uint32_t shownColor(uint32_t x, uint32_t y = 120) {
         const RenderPicture picture = window->readPresented();
         if (picture.pixels.empty()) return 0;
-        const uint8_t* const pixel = &picture.pixels[(120 * 320 + x) * 4];
+        const uint8_t* const pixel = &picture.pixels[(y * 320 + x) * 4];
         return uint32_t(pixel[2]) << 16 | uint32_t(pixel[1]) << 8 | pixel[0];
     }
 
@@ -67,4 +67,58 @@ TEST_F(QueuedPictures, AreAntialiasedInBetweenToo) {
                   (std::vector{0x00FF00u, 0x00FF00u, 0x00FF00u, 0x0000FFu, 0x0000FFu, 0x0000FFu}));
         EXPECT_EQ(std::vector(right.end() - 6, right.end()), std::vector(6, 0xFF0000u));
     }
+}
+
+TEST_F(QueuedPictures, OfAnySizeHaveFramesInBetween) {
+    Queues queues(*interface, *device, *window);
+    queues.shared.userConfig.refreshRate = RefreshRateMode::Manual;
+    queues.shared.userConfig.refreshRateTarget = 6;
+    uint32_t shown = 0;
+    queues.pictureDrawn = [&] { ++shown; };
+    for (const int32_t rows : {240, 160, 200})
+        for (int frame = 0; frame < 3; ++frame) {
+            shown = 0;
+            queues.draw(image + uint32_t(rows) * 0x1000, {{red}}, 2, {}, rows);
+            queues.show(image + uint32_t(rows) * 0x1000);
+            queues.wait();
+            EXPECT_EQ(shown, frame == 0 ? 1 : 3) << rows << " rows, frame " << frame;
+            EXPECT_EQ(shownColor(50), 0xFF0000u);
+        }
+}
+
+/// Many rectangles end a pixel too early, also on an image that was larger once.
+TEST_F(QueuedPictures, ReachTheEdges) {
+    Queues queues(*interface, *device, *window);
+    for (const int32_t rows : {240, 200}) {
+        queues.draw(image, {{red}, {green, {0, 0, 319 * 4, (rows - 1) * 4}}}, 0, {}, rows);
+        queues.show(image);
+        queues.wait();
+        EXPECT_EQ(shownColor(319, uint32_t(rows) - 1), 0x00FF00u) << rows;
+    }
+}
+
+/// What leads up to a frame isn't shown behind it, nor when it is gone.
+TEST_F(QueuedPictures, NeverGoBack) {
+    Queues queues(*interface, *device, *window);
+    queues.shared.userConfig.refreshRate = RefreshRateMode::Manual;
+    queues.shared.userConfig.refreshRateTarget = 6;
+    uint32_t shown = 0;
+    queues.pictureDrawn = [&] { ++shown; };
+    for (const bool painted : {false, true}) {
+        queues.draw(image, {{red}}, 2);
+        queues.show(image, painted);
+        queues.wait();
+    }
+    const auto showAgain = [&] {
+        shown = 0;
+        queues.show(image);
+        queues.wait();
+        return shown;
+    };
+    EXPECT_EQ(showAgain(), 1u);
+
+    queues.draw(image, {{red}}, 2);
+    queues.wait();
+    queues.workloads->discardRenderTargets();
+    EXPECT_EQ(showAgain(), 1u);
 }

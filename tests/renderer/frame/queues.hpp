@@ -47,16 +47,17 @@ public:
     }
 
     void draw(uint32_t image, std::initializer_list<Fill> fills, uint32_t sourceRate = 0,
-              Ulvo::DebugStop debugStop = {}) {
+              Ulvo::DebugStop debugStop = {}, int32_t rows = 240) {
         using namespace Ulvo;
         WorkloadRecord& record = workloads->ring.current();
         WorkloadDrawData& data = record.drawData;
         data.begin(++workloadId);
-        data.startFramebufferPair(image, 0, 2, 320, 0);
+        data.startFramebufferPair(image, 0, 2, 320, image + 0x200000);
         FramebufferPair& pair = data.currentFramebufferPair();
-        pair.addProjection(0, ProjectionType::Rectangle);
-        pair.drawnColorRect = {0, 0, 320 * 4, 240 * 4};
+        pair.drawnColorRect = {0, 0, 320 * 4, rows * 4};
+        pair.usesDepthCompare = true;
         for (const Fill& fill : fills) {
+            pair.addProjection(0, ProjectionType::Rectangle);
             pair.addDrawCall({.callIndex = data.drawCallCount++,
                               .triangleCount = 2,
                               .rect = fill.rect,

@@ -78,13 +78,13 @@ TEST_F(DisplayLists, RecordWhatTheyDraw) {
         const char* recording;
     } cases[]{
         {"a filled screen", fill + everything,
-         "pair 100000 320 RGBA16 drawn 0,0-319.75,239.75\n"
+         "pair 100000 320 RGBA16 drawn 0,0-320,240\n"
          "  rectangles\n"
-         "    0,0-319.75,239.75 fill f801f801\n"},
+         "    0,0-320,240 fill f801f801\n"},
         {"a scissor", fill + Commands{{0xED040040, 0x00080080}} + everything,
          "pair 100000 320 RGBA16 drawn 16,16-32,32\n"
          "  rectangles\n"
-         "    0,0-319.75,239.75 fill f801f801\n"},
+         "    0,0-320,240 fill f801f801\n"},
         {"a texture", begin + smallTexture + Commands{{0xE4060060, 0x00050050}} + texelSteps,
          "pair 100000 320 RGBA16 drawn 20,20-24,24\n"
          "  rectangles\n"
@@ -92,9 +92,9 @@ TEST_F(DisplayLists, RecordWhatTheyDraw) {
         {"a texture in copy mode",
          begin + smallTexture +
              Commands{{0xE3000A01, 0x00200000}, {0xE405C05C, 0x00050050}, {0xE1000000, 0}, {0xF1000000, 0x10000400}},
-         "pair 100000 320 RGBA16 drawn 20,20-23.75,23.75\n"
+         "pair 100000 320 RGBA16 drawn 20,20-24,24\n"
          "  rectangles\n"
-         "    20,20-23.75,23.75 copy loads 1 tile 4x4 RGBA16 at 0 sampled 0,0-4,4\n"},
+         "    20,20-24,24 copy loads 1 tile 4x4 RGBA16 at 0 sampled 0,0-4,4\n"},
         {"a texture with a palette",
          begin + indexedTexture + texelOnly + Commands{{0xE4060060, 0x00050050}} + texelSteps,
          "pair 100000 320 RGBA16 drawn 20,20-24,24\n"
@@ -112,9 +112,9 @@ TEST_F(DisplayLists, RecordWhatTheyDraw) {
         {"a depth image that is cleared, and a triangle with depth",
          fill + Commands{{0xF7000000, 0xFFFCFFFC}, {0xFF10013F, 0x200000}} + everything + begin +
              Commands{{0xE200001C, 0x0F0A4030}} + triangles + triangle,
-         "pair 200000 320 RGBA16 drawn 0,0-319.75,239.75\n"
+         "pair 200000 320 RGBA16 drawn 0,0-320,240\n"
          "  rectangles\n"
-         "    0,0-319.75,239.75 fill fffcfffc\n"
+         "    0,0-320,240 fill fffcfffc\n"
          "pair 100000 320 RGBA16 drawn 128,88-192,152 depth 200000 128,88-192,152\n"
          "  orthographic 1\n"
          "    (128,88) (128,152) (192,88) one cycle\n"},

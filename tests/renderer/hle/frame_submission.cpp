@@ -119,18 +119,22 @@ TEST_F(FrameSubmission, DrawnImagesAreTexturesWhereTheyHoldAllThatIsSampled) {
         uint8_t mask;
         int first, size;
         bool onGPU;
+        uint16_t last = 31; // texel of the tile
     } cases[] = {
-        {"all of it", 0, 0, 32, true},
-        {"repeated", 5, -10, 50, true},
-        {"a part of what could repeat", 6, 0, 32, true},
-        {"more than there is", 6, 0, 40, false},
-        {"more than there is, on the other side", 6, -1, 20, false},
+        {"all of it", 0, 0, 32, true},           {"a texel more than there is", 0, 0, 33, false, 32},
+        {"repeated", 5, -10, 50, true},          {"a part of what could repeat", 6, 0, 32, true},
+        {"more than there is", 6, 0, 40, false}, {"more than there is, on the other side", 6, -1, 20, false},
     };
     drawSource();
     loadSource();
     for (const auto& c : cases)
-        drawTile({.siz = 2, .line = 8, .masks = c.mask, .maskt = c.mask, .lrs = 31 * 4, .lrt = 31 * 4}, c.first, c.size,
-                 c.size);
+        drawTile({.siz = 2,
+                  .line = 8,
+                  .masks = c.mask,
+                  .maskt = c.mask,
+                  .lrs = uint16_t(c.last * 4),
+                  .lrt = uint16_t(c.last * 4)},
+                 c.first, c.size, c.size);
     state.submitFrame();
     for (size_t i = 0; i < std::size(cases); ++i)
         EXPECT_EQ(state.drawData().drawCallTiles[i].fromFramebuffer, cases[i].onGPU) << cases[i].what;

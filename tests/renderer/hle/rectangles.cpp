@@ -38,7 +38,7 @@ using Corners = std::array<float2, 4>;
 TEST_F(Rectangles, HaveTheLastPixelInFillAndCopyMode) {
     setCycle(CycleType::Fill);
     rdp.fillRect({1, 2, 1276, 956});
-    EXPECT_EQ(drawn.rect, (FixedRect{0, 0, 1279, 959}));
+    EXPECT_EQ(drawn.rect, (FixedRect{0, 0, 1280, 960})) << "all of it, since it may be enlarged";
     setCycle(CycleType::One);
     rdp.fillRect({1, 2, 1276, 956});
     EXPECT_EQ(drawn.rect, (FixedRect{1, 2, 1276, 956}));

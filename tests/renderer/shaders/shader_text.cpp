@@ -56,7 +56,7 @@ TEST(RasterPipeline, FollowsTheConsolesRegisters) {
         {"the second cycle decides", lastP, twoCycles, true, false, false},
         {"memory times zero in the second", lastM | lastB3 | force, twoCycles, false, false, false},
         {"depth", compare | update, 0, false, true, true},
-        {"decal", compare | update | decal, 0, false, false, true},
+        {"decal", compare | update | decal, 0, false, false, false},
         {"copy", compare | update | firstP, copy, false, false, false},
     };
     for (const Case& each : cases) {

@@ -140,6 +140,24 @@ TEST_F(Targets, ConsolePixelsKeepTheirShape) {
     }
 }
 
+TEST_F(Targets, RowsThatNobodyBroughtStayAsTheyWere) {
+    const auto library = makeLibrary();
+    FramebufferTexture& texture = makeImage(8, 30, *library);
+    pool.resetUsage();
+    ASSERT_EQ(&makeImage(8, 6, *library), &texture) << "with the other image's rows below its own";
+    RenderTarget target(0, ImageUsage::Color, {}, false);
+    target.resolutionScale = {2, 2};
+    target.resize(worker.get(), 16, 80);
+    execute([&] {
+        target.clearColor(worker.get());
+        target.drawTextureFitted(worker.get(), texture, 8, 40, 0, *library);
+    });
+    const auto pixels = pixelsOf(target.texture.get(), 16, 80);
+    for (uint32_t i = 0; i < 16 * 80; ++i)
+        ASSERT_EQ(pixels[i], i < 16 * 12 ? pixelAt(i % 16 / 2, i / 16 / 2) : (std::array<uint8_t, 4>{0, 0, 0, 255}))
+            << i;
+}
+
 // Memory that is drawn as colours and tested as depths holds the same 16 bits either way, less the two that depths
 // lack.
 TEST_F(Targets, ColoursAndDepthsAreTheSameMemory) {

@@ -77,6 +77,30 @@ TEST(ResourceMaps, NoticesWhatTheProcessorWrites) {
     EXPECT_EQ(store.find(9, 0x1000), nullptr);
 }
 
+/// What the processor painted over comes back whole, however little of it is drawn next.
+TEST(ResourceMaps, KeepTheShapeOfImagesWhosePixelsTheyForget) {
+    const std::vector<uint8_t> memory(0x4000, 7);
+    ResourceMaps maps;
+    RamFramebuffer& image = maps.getOrCreateFramebuffer(0x1000, 2, 16, 16);
+    image.byteSize = 512;
+    image.copiedRows = 16;
+    image.writeTimestamp = maps.nextWriteTimestamp();
+    std::vector<RamFramebuffer*> changed;
+    maps.detectCpuChanges(memory.data(), changed, true);
+    const uint32_t painted[] = {0x1000, 0x5000};
+    maps.forgetPixels(painted);
+
+    EXPECT_EQ(maps.findNewestOverlapping(0x1000, 0x1200), nullptr) << "loads read the console's memory";
+    maps.detectCpuChanges(memory.data(), changed, true);
+    EXPECT_TRUE(changed.empty());
+    maps.resetFrameStatistics();
+    EXPECT_FALSE(maps.getOrCreateFramebuffer(0x1000, 2, 16, 4).widthChanged);
+    EXPECT_EQ(image.copiedRows, 0u);
+    RamSnapshotStore store;
+    maps.snapshotFramebufferMemory(store, memory.data(), 0);
+    EXPECT_EQ(store.find(0, 0x1000)->length, 512u);
+}
+
 TEST(ResourceMaps, LoadsReadRectanglesOfImages) {
     RamFramebuffer image; // 32 by 8 pixels of 2 bytes
     image.siz = 2;
@@ -120,7 +144,6 @@ TEST(ResourceMaps, TileCopiesServeAgainInALaterFrame) {
     maps.beginFrame();
     EXPECT_EQ(maps.allocateTileCopy(20, 20), 1u);
     EXPECT_EQ(maps.allocateTileCopy(20, 20), 2u);
-    for (const uint64_t id : {1, 2}) maps.tileCopyMap[id].textureWidth = maps.tileCopyMap[id].textureHeight = 32;
     maps.beginFrame();
     EXPECT_EQ(maps.allocateTileCopy(40, 20), 3u);
     const std::set<uint64_t> again{maps.allocateTileCopy(32, 1), maps.allocateTileCopy(30, 30)};
@@ -202,6 +225,13 @@ TEST_F(TMEMMap, RemembersWhatWasDrawnInThisFrame) {
     EXPECT_EQ(cut.tileCopyId, 0u);
     EXPECT_TRUE(cut.fromCurrentFrame);
     EXPECT_FALSE(maps.findTMEMTileCopy(40, 32, 2, 0).fromCurrentFrame);
+}
+
+TEST_F(TMEMMap, TilesThatStartInsideALoadDontShowItsFirstRows) {
+    load(64, 64, 9, region);
+    EXPECT_EQ(idAt(64), 9u);
+    EXPECT_EQ(idAt(72), 0u);
+    EXPECT_TRUE(maps.findTMEMTileCopy(72, 32, 2, 0).fromCurrentFrame);
 }
 
 TEST_F(TMEMMap, TilesCanReadAnotherFormat) {

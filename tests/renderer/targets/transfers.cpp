@@ -174,6 +174,13 @@ TEST_F(Transfers, OnlyWhatTheProcessorChangedIsDrawn) {
         ASSERT_EQ(pixels[i][0], 255) << i;
     }
 
+    // Rows that an upload leaves out stay known.
+    for (const uint32_t rows : {5u, height}) {
+        image.transfers.resetFrame();
+        image.height = rows;
+        execute([&] { EXPECT_EQ(upload(texture), 0u) << rows; });
+    }
+
     // Rows that the GPU has never seen count as changed.
     image.transfers.resetFrame();
     image.height += 2;
@@ -186,11 +193,14 @@ TEST_F(Transfers, ImagesThatTheProcessorRewroteAreDropped) {
     ResourceMaps maps;
     std::vector<RamFramebuffer*> changed;
     for (const uint32_t address : {0x10000, 0x20000, 0x30000}) {
-        maps.getOrCreateFramebuffer(address, 2, 32, 32).byteSize = 32 * 32 * 2;
+        RamFramebuffer& image = maps.getOrCreateFramebuffer(address, 2, 32, 32);
+        image.byteSize = 32 * 32 * 2;
+        image.writeTimestamp = maps.nextWriteTimestamp();
     }
     std::vector<FramebufferOperation> operations;
     std::vector<uint32_t> dropped;
     const auto upload = [&](bool discard) {
+        operations.clear();
         maps.detectCpuChanges(memory.data(), changed, true);
         execute([&] {
             maps.uploadChangedFramebuffers(worker.get(), changed, pool, memory.data(), discard, operations, dropped,
