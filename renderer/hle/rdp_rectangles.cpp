@@ -8,9 +8,9 @@
 namespace Ulvo {
 namespace {
 
-/// Where the texture is sampled `pixels` away from its start at `start` (1/32 texel), in texels.
-float textureCoordinate(int64_t start, int64_t pixels, int64_t step) {
-    return float((start * 128 + pixels * step * 4) >> 7) / 32;
+/// Where the texture is sampled `pixels` away from its start at `start` (1/32 texel) by steps of 1/1024, in texels.
+float textureCoordinate(int32_t start, int32_t pixels, int32_t step) {
+    return float(int64_t(start) * 32 + int64_t(pixels) * step) / 1024;
 }
 
 } // namespace

@@ -3,14 +3,14 @@
 #include "renderer/textures/texture_cache.hpp"
 #include "renderer/textures/texture_hash.hpp"
 
-#include <set>
+#include <map>
 
 namespace Ulvo {
 
 /// Hands each texture to the cache once, for as long as the cache has it.
 class TextureDumper {
 public:
-    /// The texture that a tile shows. Returns its hash.
+    /// The texture that a tile shows. Returns the hash that the cache knows it by.
     uint64_t queueTexture(TMEM tmem, const TileDescriptor& tile, TextureCache& cache, uint64_t creationFrame,
                           uint32_t width, uint32_t height, uint32_t tlut);
 
@@ -25,7 +25,7 @@ public:
     void eraseHashes(const std::vector<uint64_t>& hashes);
 
 private:
-    std::set<uint64_t> queuedHashes;
+    std::map<uint64_t, uint64_t> queuedHashes; // with what tells textures of the same hash apart
 };
 
 } // namespace Ulvo

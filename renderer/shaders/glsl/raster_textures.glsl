@@ -106,22 +106,27 @@ vec4 sampleNative(Sampled tile, bool linear, vec2 uv, vec2 uvdx, vec2 uvdy) {
 }
 #endif
 
-const float interpolationError = 1.0 / 64.0; // coordinates fall a little short of whole texels
+// Coordinates fall a little short of whole texels. Those of rectangles are multiples of 1/1024 before they are scaled.
+vec2 interpolationError(RenderParams rp, vec2 scale) {
+    return (rp.flags & flagRectangle) != 0u ? scale / 2048.0 : vec2(1.0 / 64.0);
+}
 
 // Reads of an image in smaller pixels take one of several texels; what lies between them on a larger screen repeats it.
-float steppedTexel(float texel, float step, float first) {
-    return step > 0.0 ? floor((texel - first + interpolationError) / step) * step + first : texel;
+float steppedTexel(float texel, float step, float first, float error) {
+    return step > 0.0 ? floor((texel - first + error) / step) * step + first : texel;
 }
 
 vec4 sampleTile(RenderParams rp, Sampled tile, vec2 uv, vec2 uvdx, vec2 uvdy) {
     TileView view = tile.view;
     vec2 position = uv * view.place.xy;
-    position = vec2(steppedTexel(position.x, view.steps.x, view.steps.z), steppedTexel(position.y, view.steps.y, view.steps.w));
+    vec2 error = interpolationError(rp, view.place.xy);
+    position = vec2(steppedTexel(position.x, view.steps.x, view.steps.z, error.x),
+                    steppedTexel(position.y, view.steps.y, view.steps.w, error.y));
     position += view.place.zw;
 
     uint filtering = textureFilter(rp);
     bool point = filtering == filterPoint, linear = (rp.flags & flagLinearFiltering) != 0u;
-    if (point) position = floor(position + interpolationError);
+    if (point) position = floor(position + error);
 
     vec4 c = vec4(0);
     bool native = false;

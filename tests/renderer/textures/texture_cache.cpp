@@ -132,6 +132,27 @@ TEST_F(TextureCacheTest, DecodesWhatWasQueued) {
     EXPECT_TRUE(cache->useTexture(77, 1, use));
 }
 
+/// Packs know textures by a hash that doesn't cover everything: a C and an O may differ in the last column alone.
+TEST_F(TextureCacheTest, TellsTexturesOfTheSameHashApart) {
+    const auto queue = [&](const TileDescriptor& tile, uint8_t lastColumn) {
+        tmem[1] = lastColumn;
+        return dumper.queueTexture(tmem, tile, *cache, 1, 3, 1, 0);
+    };
+    const TileDescriptor grey = {.fmt = FormatI, .siz = Size4Bit, .line = 1};
+    const uint64_t first = queue(grey, 0x00), second = queue(grey, 0xF0);
+    EXPECT_EQ(first, hashTmemTexture(tmem, grey, 3, 1, 0));
+    EXPECT_NE(second, first);
+    EXPECT_EQ(queue(grey, 0x00), first);
+    EXPECT_EQ(queue(grey, 0xF0), second);
+
+    TileDescriptor indices = {.fmt = FormatCI, .siz = Size4Bit, .line = 1}; // drawn without a palette
+    const uint64_t dark = queue(indices, 0);
+    indices.palette = 15;
+    EXPECT_NE(queue(indices, 0), dark);
+    cache->waitForUploads();
+    EXPECT_EQ(cache->textureMap.textures.size(), 4u);
+}
+
 /// One thread queues as the game does, one draws and holds the lock, and textures come and go.
 TEST_F(TextureCacheTest, TexturesLiveWhileTheLockIsHeld) {
     std::vector<uint64_t> evicted;
