@@ -164,6 +164,20 @@ Picture reduced(const Picture& picture, int times) {
     return result;
 }
 
+Picture softened(const Picture& picture) {
+    Picture result = picture;
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x) {
+            const auto near = [&](int dx, int dy) {
+                return picture.at(std::clamp(x + dx, 0, picture.width - 1), std::clamp(y + dy, 0, picture.height - 1));
+            };
+            const Colour sides = near(-1, 0) + near(1, 0) + near(0, -1) + near(0, 1);
+            const Colour corners = near(-1, -1) + near(1, -1) + near(-1, 1) + near(1, 1);
+            result.at(x, y) = near(0, 0) * (1.0f / 4) + sides * (1.0f / 8) + corners * (1.0f / 16);
+        }
+    return result;
+}
+
 // --- paints ----------------------------------------------------------------------------------------------------------
 
 Colour gradient(const std::vector<Stop>& stops, float place) {

@@ -76,6 +76,8 @@ Mask blurred(const Mask& mask, float radius);
 Mask carved(const Mask& mask, float depth);
 /// With so many times fewer texels across and down.
 Picture reduced(const Picture& picture, int times);
+/// For pictures that are drawn smaller without taking all texels into account.
+Picture softened(const Picture& picture);
 
 // --- paints ----------------------------------------------------------------------------------------------------------
 

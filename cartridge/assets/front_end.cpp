@@ -62,7 +62,7 @@ static Bytes picture(const Label& label) {
 }
 
 static Bytes title_art_entry() {
-    const art::Indexed title = indexed(reduced(art::title_picture(4), 2));
+    const art::Indexed title = indexed(softened(reduced(art::title_picture(4), 2)));
     Bytes entry = title.palette;
     entry.insert(entry.end(), title.texels.begin(), title.texels.end());
     for (const Label& label : labels) {
@@ -80,10 +80,8 @@ static void put_title_sprites() {
                 .height = title_height,
                 .texels = front_end_art.address + palette_size,
                 .palette = front_end_art.address,
-                .flags = Sprite2D::visible | Sprite2D::texture_moved,
                 .scale_x = 0.5f,
                 .scale_y = 0.5f});
-    title.texture_s = title.texture_t = 16; // half a texel, so that each pixel is the mean of its four
 
     u32 texels = front_end_art.address + title_size;
     for (const Label& label : labels) {
