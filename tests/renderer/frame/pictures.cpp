@@ -49,8 +49,7 @@ TEST_F(QueuedPictures, EndWhereTheDebuggerStops) {
 TEST_F(QueuedPictures, AreAntialiasedInBetweenToo) {
     for (const bool hardwareResolve : {false, true}) {
         Queues queues(*interface, *device, *window, {.sampleCount = 4}, hardwareResolve);
-        queues.shared.userConfig.refreshRate = RefreshRateMode::Manual;
-        queues.shared.userConfig.refreshRateTarget = 6;
+        queues.showFramesBetween();
         std::vector<uint32_t> left, right;
         queues.pictureDrawn = [&] {
             left.push_back(shownColor(50));
@@ -71,8 +70,7 @@ TEST_F(QueuedPictures, AreAntialiasedInBetweenToo) {
 
 TEST_F(QueuedPictures, OfAnySizeHaveFramesInBetween) {
     Queues queues(*interface, *device, *window);
-    queues.shared.userConfig.refreshRate = RefreshRateMode::Manual;
-    queues.shared.userConfig.refreshRateTarget = 6;
+    queues.showFramesBetween();
     uint32_t shown = 0;
     queues.pictureDrawn = [&] { ++shown; };
     for (const int32_t rows : {240, 160, 200}) {
@@ -102,8 +100,7 @@ TEST_F(QueuedPictures, ReachTheEdges) {
 /// What leads up to a frame isn't shown behind it, nor when it is gone.
 TEST_F(QueuedPictures, NeverGoBack) {
     Queues queues(*interface, *device, *window);
-    queues.shared.userConfig.refreshRate = RefreshRateMode::Manual;
-    queues.shared.userConfig.refreshRateTarget = 6;
+    queues.showFramesBetween();
     uint32_t shown = 0;
     queues.pictureDrawn = [&] { ++shown; };
     for (const bool painted : {false, true}) {

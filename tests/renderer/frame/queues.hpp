@@ -46,6 +46,12 @@ public:
         workloads.reset();
     }
 
+    /// Six pictures a second, of which the game makes fewer.
+    void showFramesBetween() {
+        shared.userConfig.refreshRate = Ulvo::RefreshRateMode::Manual;
+        shared.userConfig.refreshRateTarget = 6;
+    }
+
     void draw(uint32_t image, std::initializer_list<Fill> fills, uint32_t sourceRate = 0,
               Ulvo::DebugStop debugStop = {}, int32_t rows = 240) {
         using namespace Ulvo;

@@ -1,15 +1,8 @@
 #include "renderer/gpu/vulkan/vulkan_device.hpp"
 
-#include "tests/renderer/gpu/resources.hpp"
+#include "tests/renderer/gpu/colour_pipeline.hpp"
 
 using namespace Ulvo;
-
-static constexpr uint32_t vertexShader[] = {
-#include "shaders/test_colour_vert.inc"
-};
-static constexpr uint32_t pixelShader[] = {
-#include "shaders/test_colour_frag.inc"
-};
 
 class Device : public GpuTest {
 protected:
@@ -44,20 +37,7 @@ protected:
         set->setTexture(0, target.get(), RenderTextureLayout::SHADER_READ, textureView.get());
         set->setSampler(1, sampler.get());
 
-        const auto vertex = makeShader(device.get(), vertexShader), pixel = makeShader(device.get(), pixelShader);
-        const RenderInputSlot slot{.stride = 32};
-        const RenderInputElement elements[] = {{"POSITION", 0, 0, R32G32B32A32_FLOAT, 0, 0},
-                                               {"COLOR", 0, 1, R32G32B32A32_FLOAT, 0, 16}};
-        const auto pipeline = device->createGraphicsPipeline({.pipelineLayout = layout.get(),
-                                                              .vertexShader = vertex.get(),
-                                                              .pixelShader = pixel.get(),
-                                                              .renderTargetFormat = {R8G8B8A8_UNORM},
-                                                              .renderTargetCount = 1,
-                                                              .depthTargetFormat = D32_FLOAT,
-                                                              .inputSlots = &slot,
-                                                              .inputSlotsCount = 1,
-                                                              .inputElements = elements,
-                                                              .inputElementsCount = 2});
+        const auto pipeline = makeColorPipeline(device.get(), layout.get(), D32_FLOAT);
         const auto semaphore = device->createCommandSemaphore();
         RenderWorker copier(device.get(), "Copier", RenderCommandListType::COPY);
         const RenderWorkerExecution execution(&copier);

@@ -1,13 +1,6 @@
-#include "tests/renderer/gpu/resources.hpp"
+#include "tests/renderer/gpu/colour_pipeline.hpp"
 
 using namespace Ulvo;
-
-static constexpr uint32_t vertexShader[] = {
-#include "shaders/test_colour_vert.inc"
-};
-static constexpr uint32_t pixelShader[] = {
-#include "shaders/test_colour_frag.inc"
-};
 
 /// Takes the place of one of Vulkan's functions for a while.
 template <class Function> class Replaced {
@@ -86,19 +79,7 @@ TEST_F(Failures, WhatGotNoMemoryIsLeftOut) {
     const RenderPushConstantRange constants{
         .size = 32, .stageFlags = RenderShaderStageFlags::VERTEX | RenderShaderStageFlags::PIXEL};
     const auto layout = device->createPipelineLayout({&constants, 1});
-    const auto vertex = makeShader(device.get(), vertexShader), pixel = makeShader(device.get(), pixelShader);
-    const RenderInputSlot slot{.stride = 32};
-    const RenderInputElement elements[] = {{"POSITION", 0, 0, R32G32B32A32_FLOAT, 0, 0},
-                                           {"COLOR", 0, 1, R32G32B32A32_FLOAT, 0, 16}};
-    const auto pipeline = device->createGraphicsPipeline({.pipelineLayout = layout.get(),
-                                                          .vertexShader = vertex.get(),
-                                                          .pixelShader = pixel.get(),
-                                                          .renderTargetFormat = {R8G8B8A8_UNORM},
-                                                          .renderTargetCount = 1,
-                                                          .inputSlots = &slot,
-                                                          .inputSlotsCount = 1,
-                                                          .inputElements = elements,
-                                                          .inputElementsCount = 2});
+    const auto pipeline = makeColorPipeline(device.get(), layout.get());
     const auto framebufferOf = [](RenderTexture* color) {
         return device->createFramebuffer({.colorAttachments = &color, .colorAttachmentsCount = 1});
     };
