@@ -1,12 +1,20 @@
 /// cartridge_digest_of DUMP: prints the digest by which the program knows this cartridge, whatever its byte order.
 /// cartridge_digest_of DUMP HEADER [DIGEST]: writes it, or the digest given, as a C++ header.
+#include "cartridge/image.hpp"
 #include "game/function_table.hpp"
 #include "libtrelix/games.hpp"
 
 #include "platform/files.hpp"
 
+#include <algorithm>
 #include <cstdio>
 #include <string>
+
+/// Whether the dump reaches the last place that the game reads from.
+static bool is_whole(std::span<const u8> image) {
+    const auto last = std::ranges::max(cartridge::assets, {}, &cartridge::Asset::offset);
+    return image.size() > last.offset.value;
+}
 
 int main(int argc, char** argv) {
     if (argc < 2 || argc > 4) {
@@ -28,6 +36,10 @@ int main(int argc, char** argv) {
         }
         if (!trelix::has_internal_name(*image, game::internal_name)) {
             std::fprintf(stderr, "%s: a cartridge, but of another game\n", argv[1]);
+            return 1;
+        }
+        if (!is_whole(*image)) {
+            std::fprintf(stderr, "%s: the dump was cut off; it has only %zu bytes\n", argv[1], image->size());
             return 1;
         }
         char text[17];

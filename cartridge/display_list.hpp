@@ -5,6 +5,9 @@
 
 namespace cartridge {
 
+/// The render mode of the views: opaque, with smooth edges, and fading into the fog.
+inline constexpr u32 surface_in_fog = 0xC8112078;
+
 /// Writes a list of the game's data and ends it; throws when it doesn't fit its room.
 template <u32 Address, u32 Room>
 void put(guest::GlobalArray<Address, game::DisplayCommand, Room> place,
@@ -13,6 +16,15 @@ void put(guest::GlobalArray<Address, game::DisplayCommand, Room> place,
     u32 i = 0;
     for (const game::DisplayCommand command : commands) place[i++] = command;
     place[i] = game::gfx::end();
+}
+
+/// The same for a list that only tables point to.
+inline guest::Ptr<game::DisplayCommand> place_list(std::initializer_list<game::DisplayCommand> commands) {
+    const auto list = place<game::DisplayCommand>(u32(commands.size()) + 1);
+    s32 i = 0;
+    for (const game::DisplayCommand command : commands) list[i++] = command;
+    list[i] = game::gfx::end();
+    return list;
 }
 
 } // namespace cartridge

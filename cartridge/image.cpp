@@ -16,6 +16,25 @@ constexpr u32 offset_of_memory_start = 0x80024C00; // a guest address less this 
 
 constexpr u32 memory_used = guest::console_memory_size;
 
+// What the game's data has there is reached through its tables only. The sample's tables point to what it places
+// itself.
+struct Hole {
+    u32 start, end;
+};
+constexpr Hole holes[]{
+    {0x800FF960, 0x80103750},                                                     // microcodes
+    {0x8010B3D8, 0x8010B680}, {0x8010B6A8, 0x8010B928}, {0x8010B950, 0x8010BD38}, // pictures
+    {0x8010BE28, 0x8010C260}, {0x80110708, 0x80110848}, {0x801121D4, 0x80112814},
+    {0x8011BB28, 0x8011BDA4}, {0x8011C194, 0x8011C440}, {0x8011C4F8, 0x8011C76C}, // texts
+};
+
+/// Where the next thing is placed. Subjects get the same places whenever they are written in the same order.
+struct FreeRoom {
+    const Hole* hole = holes;
+    u32 next = holes[0].start;
+};
+FreeRoom free_room;
+
 /// Runs subjects on a guest memory of their own.
 struct Workbench {
     u8* const outer = guest::memory;
@@ -33,7 +52,7 @@ struct Workbench {
     /// What the subject leaves in a memory full of `pattern`.
     Bytes run(const Data& data, u8 pattern) const {
         std::fill_n(guest::memory, memory_used, pattern);
-        data.fill();
+        data.write();
         return {guest::memory, guest::memory + memory_used};
     }
 };
@@ -77,6 +96,30 @@ Bytes header() {
 
 } // namespace
 
+void write_data(std::span<const Data> data) {
+    free_room = {};
+    for (const Data& subject : data) subject.write();
+}
+
+u32 place(u32 bytes, u32 alignment) {
+    for (;; free_room = {free_room.hole + 1, free_room.hole[1].start}) {
+        const u32 start = (free_room.next + alignment - 1) / alignment * alignment;
+        if (start + bytes <= free_room.hole->end) {
+            free_room.next = start + bytes;
+            guest::fill_memory(start, 0, bytes);
+            return start;
+        }
+        if (free_room.hole + 1 == std::end(holes)) throw std::length_error("the initialised data is full");
+    }
+}
+
+guest::Ptr<char> place_text(std::string_view text) {
+    const u32 room = u32(text.size()) + 1;
+    const guest::Ptr<char> start(place(room, 1));
+    guest::write_text(start, text, room);
+    return start;
+}
+
 Bytes build_image(std::span<const Data> data, std::span<const Asset> assets) {
     Bytes image;
     Claims claims(image);
@@ -84,8 +127,12 @@ Bytes build_image(std::span<const Data> data, std::span<const Asset> assets) {
 
     // A byte that comes out the same whatever was there before is one that the subject wrote.
     const Workbench bench;
+    free_room = {};
     for (const Data& subject : data) {
-        const Bytes first = bench.run(subject, 0x5A), second = bench.run(subject, 0xA5);
+        const FreeRoom start = free_room;
+        const Bytes first = bench.run(subject, 0x5A);
+        free_room = start;
+        const Bytes second = bench.run(subject, 0xA5);
         for (u32 i = 0; i < memory_used; ++i) {
             const u32 at = i ^ 3, address = guest::memory_start + i;
             if (first[at] != second[at]) continue;

@@ -19,6 +19,7 @@ namespace game {
     MODULE(random)                                                                                                     \
     MODULE(wide_integer)                                                                                               \
     MODULE(byte)                                                                                                       \
+    MODULE(string)                                                                                                     \
     MODULE(decimal_text)                                                                                               \
     MODULE(bounded_value)                                                                                              \
     MODULE(keyed_list)                                                                                                 \
@@ -46,11 +47,15 @@ namespace game {
     MODULE(sound_bus)                                                                                                  \
     MODULE(sound_effect)                                                                                               \
     MODULE(synth_driver)                                                                                               \
+    MODULE(plain_synthesizer)                                                                                          \
+    MODULE(scheduled_audio)                                                                                            \
     MODULE(synthesizer)                                                                                                \
     MODULE(voice)                                                                                                      \
     MODULE(physical_voice)                                                                                             \
+    MODULE(decoder)                                                                                                    \
     MODULE(audio_frame)                                                                                                \
     MODULE(effect_unit)                                                                                                \
+    MODULE(delay_line)                                                                                                 \
     MODULE(audio_manager)                                                                                              \
     MODULE(sound_driver)                                                                                               \
     MODULE(sound_playing)                                                                                              \
@@ -71,6 +76,9 @@ namespace game {
     MODULE(message_window)                                                                                             \
     MODULE(game_flag)                                                                                                  \
     MODULE(option)                                                                                                     \
+    MODULE(map_table)                                                                                                  \
+    MODULE(map_memory)                                                                                                 \
+    MODULE(saved_enemy)                                                                                                \
     MODULE(progress)                                                                                                   \
     MODULE(stage)                                                                                                      \
     MODULE(stage_step)                                                                                                 \
@@ -80,6 +88,22 @@ namespace game {
     MODULE(front_end_drawing)                                                                                          \
     MODULE(main_menu)                                                                                                  \
     MODULE(dialog)                                                                                                     \
+    MODULE(bearing)                                                                                                    \
+    MODULE(body_box)                                                                                                   \
+    MODULE(wall)                                                                                                       \
+    MODULE(wall_search)                                                                                                \
+    MODULE(line)                                                                                                       \
+    MODULE(box_crossing)                                                                                               \
+    MODULE(body_part)                                                                                                  \
+    MODULE(sweep)                                                                                                      \
+    MODULE(sight)                                                                                                      \
+    MODULE(contact)                                                                                                    \
+    MODULE(noise)                                                                                                      \
+    MODULE(zone)                                                                                                       \
+    MODULE(area)                                                                                                       \
+    MODULE(area_drawing)                                                                                               \
+    MODULE(light)                                                                                                      \
+    MODULE(scenery)                                                                                                    \
     MODULE(pending)
 
 #define MODULE(name) extern const std::span<const guest::RoutineEntry> name##_routines;

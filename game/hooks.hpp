@@ -7,7 +7,7 @@
 namespace game {
 using namespace guest;
 
-union CameraRecord;
+union Camera;
 
 struct Hooks {
     // --- stage jumps and checkpoints ---------------------------------------------------------------------------------
@@ -21,8 +21,8 @@ struct Hooks {
     // --- the player's view -------------------------------------------------------------------------------------------
 
     /// Turns the view by the right stick. False when the game is to turn it by its own controls.
-    bool (*apply_right_stick_look)(Ptr<CameraRecord> camera, bool camera_option,
-                                   float step) = [](Ptr<CameraRecord>, bool, float) { return false; };
+    bool (*apply_right_stick_look)(Ptr<Camera> camera, bool camera_option,
+                                   float step) = [](Ptr<Camera>, bool, float) { return false; };
     bool (*take_camera_reset_press)(u32 pad) = [](u32) { return false; };
 
     /// Widens a factor of the half view angle, as a wider screen shows more to the sides.

@@ -1,17 +1,19 @@
 #include "game/pending.hpp"
 
 #include "game/boot/boot.hpp"
-#include "game/front_end/dialog.hpp"
+#include "game/characters/damage.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
 #include "game/math/trigonometry.hpp"
+#include "game/menus/dialog.hpp"
+#include "game/objects/screen_record.hpp"
 #include "game/sound/driver/playing.hpp"
 #include "game/sound/music_tracks.hpp"
+#include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/stage/stages.hpp"
-#include "game/system/arc_tangent.hpp"
 #include "game/system/pad_input.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/overlay.hpp"
@@ -19,19 +21,27 @@
 
 namespace game {
 
-bool kind_table_apply(u8, u8) { return false; }
-void character_slot_fade_step_8009E0A4(s32) {}
+// --- upward calls: nobody listens yet, and no script refuses anything ------------------------------------------------
 
-float distance_3d(Ptr<Vector> from, Ptr<Vector> to) {
-    const float x = to->x - from->x, y = to->y - from->y, z = to->z - from->z;
-    return sqrt_f32(x * x + y * y + z * z);
-}
-float atan2_f32(float y, float x) { return sdk_atan2_f32(y, x); }
+s32 event_trigger(EventTrigger, s16) { return 0; }
+void event_trigger_on_map81(s16) {}
+bool event_query_trigger9(s16) { return true; }
+bool event_query_trigger30(s16) { return true; }
+void event_player_died() {}
+bool event_wait_complete(EventWait, u16) { return false; }
+void event_wait_drop_moves(s32, bool) {}
+bool event_character_halt(s32 id) { return id > 0; }
+void event_sequence_control(s32) {}
+void event_character_update(Ptr<ObjectSlot>) {}
+void text_page_setup(u8, s32, s32) {}
+s32 hud_state_set() { return 0; }
 
-void ai_apply_option_bits(Ptr<CharacterRecord>, u32) {}
+u8 position_to_sound_pan(float, float) { return 64; }
 
-s16 area_fog_set(s16 area) { return area; }
-void object_lights_set(Ptr<ModelRecord>) {}
+void character_apply_damage(s32, Ptr<Character>, s32) {}
+void character_hit_from_point(Ptr<Character>, float, float) {}
+
+void ai_apply_option_bits(Ptr<Character>, u32) {}
 
 void event_system_init() {}
 bool sequence_state_reset() { return true; }
@@ -66,7 +76,7 @@ void stage_setup() {
 
     const bool is_title_scene = current_map == title_scene_map(front_end->title_scene);
     stage_run_flags = demo_counter != 0 || is_title_scene ? stage_is_left : stage_runs;
-    if (demo_counter != 0) player_kind_restore();
+    if (demo_counter != 0) demo_controls_restore();
     if (stage_run_flags != stage_runs) return;
     say("NO STAGE HERE YET: PRESS START", 116);
     screen_fade_start(fade_to_picture);
@@ -75,14 +85,14 @@ void stage_setup() {
 void versus_match_setup() {}
 void flow_settings_restore() {}
 void flow_reset_counters() {}
-s32 character_kind_value(s32) { return 0; }
+s32 player_button_assignment_set(s32) { return 0; }
 
 // --- screens and menus -----------------------------------------------------------------------------------------------
 
 bool spawn_overlay_object() {
     const Ptr<ObjectSlot> object = object_alloc(3, 4, 512);
     if (!object) return false;
-    object->mark = 128;
+    object->role = keeper_role;
     object->record.as<ScreenRecord>()->in_use = u16(4);
     object->update = callback<overlay_2d_update>;
     object->draw = callback<overlay_2d_draw>;
@@ -95,10 +105,10 @@ bool spawn_overlay_object() {
 void overlay_2d_update(Ptr<ObjectSlot>) {
     // The scripts of the title's scene would ask for its tune, and end it before the logos.
     if (front_end->state == FrontEndState::title && pending_track == no_track) music_track_request(title_track);
-    if (front_end->state == FrontEndState::first_logo && current_track != no_track) sound_request_20();
+    if (front_end->state == FrontEndState::first_logo && current_track != no_track) music_fade_out();
     constexpr u32 music = 2;
     if (pending_track != no_track && snd_count_playing(music) == 0)
-        music_track_start(pending_track, pending_track_level);
+        music_track_start(pending_track, pending_track_volume);
 
     const bool in_play = game_mode_bits.has(play_is_updated);
     if (in_play) ++frame_counter;
@@ -119,7 +129,7 @@ void overlay_2d_draw(Ptr<ObjectSlot>) {
 bool spawn_main_screen_object() { return true; }
 bool spawn_scene_view() { return true; }
 /// The other screens aren't there; what called them waits for a moment.
-void start_screen_transition(s32, s32) { spawn_menu_object(0, 172, 0, 0, closes_by_itself | holds_world, 0); }
+void start_screen_transition(s32, s32) { spawn_dialog(0, 172, 0, 0, closes_by_itself | holds_world, 0); }
 
 void text_page_show_centered(u32, s32 y, u8, u8, s32) { say("NOT HERE YET", y); }
 void text_page_record_remove() {
@@ -141,10 +151,13 @@ bool note_manager_open() { return false; }
 void note_manager_step() {}
 
 extern const std::span<const RoutineEntry> pending_routines{
-    routines<distance_3d, atan2_f32, area_fog_set, object_lights_set, ai_apply_option_bits, kind_table_apply,
-             character_slot_fade_step_8009E0A4, event_system_init, sequence_state_reset, stage_load, stage_setup,
-             versus_match_setup, flow_settings_restore, flow_reset_counters, character_kind_value, spawn_overlay_object,
-             overlay_2d_update, overlay_2d_draw, spawn_main_screen_object, spawn_scene_view, start_screen_transition,
+    routines<position_to_sound_pan, character_apply_damage, character_hit_from_point, 
+             ai_apply_option_bits, event_trigger, event_trigger_on_map81, event_query_trigger9, event_query_trigger30,
+             event_player_died, event_wait_complete, event_wait_drop_moves, event_character_halt,
+             event_sequence_control, event_character_update, text_page_setup, hud_state_set, event_system_init,
+             sequence_state_reset, stage_load, stage_setup, versus_match_setup, flow_settings_restore,
+             flow_reset_counters, player_button_assignment_set, spawn_overlay_object, overlay_2d_update,
+             overlay_2d_draw, spawn_main_screen_object, spawn_scene_view, start_screen_transition,
              text_page_show_centered, text_page_record_remove, menu_open, pak_probe_channel, pak_read_slots,
              pak_verify_options_block, pak_repair_channel, pak_report_next_problem, pak_startup_check>};
 

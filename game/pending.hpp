@@ -4,12 +4,13 @@
 
 #include "game/math/vector.hpp"
 #include "game/objects/object_pool.hpp"
+#include "game/upward_calls.hpp"
 #include "guest/routine.hpp"
 
 namespace game {
 using namespace guest;
 
-union ModelRecord;
+union Character;
 
 // --- events ----------------------------------------------------------------------------------------------------------
 
@@ -18,72 +19,22 @@ GUEST_ROUTINE(0x8009C6D8, event_system_init);
 bool sequence_state_reset();
 GUEST_ROUTINE(0x8009E100, sequence_state_reset);
 
-/// Tells events that wait for something of this kind that it has happened. False when none did.
-bool kind_table_apply(u8 kind, u8 id);
-GUEST_ROUTINE(0x80099C98, kind_table_apply);
+// --- sounds of the world ---------------------------------------------------------------------------------------------
 
-/// The picture is covered: characters that fade can go.
-void character_slot_fade_step_8009E0A4(s32 slot);
-GUEST_ROUTINE(0x8009E0A4, character_slot_fade_step_8009E0A4);
+/// From which side a sound at this place is heard, for `sound_play`.
+u8 position_to_sound_pan(float x, float z);
+GUEST_ROUTINE(0x8002C060, position_to_sound_pan);
 
-// --- geometry --------------------------------------------------------------------------------------------------------
-
-float distance_3d(Ptr<Vector> from, Ptr<Vector> to);
-GUEST_ROUTINE(0x8004387C, distance_3d);
-float atan2_f32(float y, float x);
-GUEST_ROUTINE(0x8003F8D8, atan2_f32);
-
-// --- characters and cameras ------------------------------------------------------------------------------------------
-
-union CharacterRecord {
-    enum State : s16 { standing = 0, moving = 1, aiming_starts = 2 };
-    enum : u32 { may_not_aim = 0x40000, reloads = 0x4000 }; // in flags, and in more_flags
-    u8 bytes[6528];
-    Inner<0x0000, Vector> position;
-    Field<0x00F4, u32> flags;
-    Field<0x00F8, u32> more_flags;
-    Field<0x16EC, s16> state;
-    Field<0x16F0, u8> phase; // of the state
-    Field<0x176B, s8> health;
-    Field<0x1958, u16> options;  // how it behaves while it is on its own
-    Array<0x195A, u8, 5> orders; // what it does first, its posture, its route and the like
-};
-inline constexpr GlobalArray<0x801390C0, Ptr<CharacterRecord>, 2> player_records;
+// --- characters ------------------------------------------------------------------------------------------------------
 
 /// Has a character act on new options and orders, of which the mask tells.
-void ai_apply_option_bits(Ptr<CharacterRecord> character, u32 mask);
+void ai_apply_option_bits(Ptr<Character> character, u32 mask);
 GUEST_ROUTINE(0x800CDF50, ai_apply_option_bits);
 
-union CameraRecord {
-    enum Mode : s16 { gliding = 6 };
-    u8 bytes[368];
-    Inner<0x00, Vector> position;
-    Field<0x10, float> yaw;
-    Field<0x18, s16> view;
-    Field<0xEC, s16> mode;
-    Field<0x110, float> look_offset; // to the side, as the player wishes
-    Field<0x132, u16> flags;
-};
-inline constexpr GlobalArray<0x80179280, Ptr<CameraRecord>, 4> cameras; // of the views
-
-// --- areas -----------------------------------------------------------------------------------------------------------
-
-union Area {
-    enum Flags : u8 { unfogged = 1 };
-    u8 bytes[88];
-    Field<0x15, u8> flags;
-};
-inline constexpr GlobalArray<0x801D3750, Area, 30> stage_areas;
-
-/// Has what is drawn from now on fade into an area's fog.
-s16 area_fog_set(s16 area);
-GUEST_ROUTINE(0x8003E614, area_fog_set);
-
-/// Gives a model the lights of its place.
-void object_lights_set(Ptr<ModelRecord> record);
-GUEST_ROUTINE(0x80063510, object_lights_set);
-
 // --- stages ----------------------------------------------------------------------------------------------------------
+
+/// Without them the front end shows its logos and the title only. Its tests know them already.
+inline bool stages_exist = false;
 
 void stage_load();
 GUEST_ROUTINE(0x8004C438, stage_load);
@@ -97,8 +48,8 @@ GUEST_ROUTINE(0x800B4434, flow_settings_restore);
 void flow_reset_counters();
 GUEST_ROUTINE(0x800B42D0, flow_reset_counters);
 
-s32 character_kind_value(s32 player);
-GUEST_ROUTINE(0x800AD8F0, character_kind_value);
+s32 player_button_assignment_set(s32 player);
+GUEST_ROUTINE(0x800AD8F0, player_button_assignment_set);
 
 // --- screens and menus -----------------------------------------------------------------------------------------------
 
@@ -114,9 +65,6 @@ bool spawn_main_screen_object();
 GUEST_ROUTINE(0x800808E8, spawn_main_screen_object);
 bool spawn_scene_view();
 GUEST_ROUTINE(0x8008131C, spawn_scene_view);
-/// Gives control to another screen.
-void start_screen_transition(s32 kind, s32 screen);
-GUEST_ROUTINE(0x8007F708, start_screen_transition);
 
 void text_page_show_centered(u32 unused, s32 y, u8 text_entry, u8 page, s32 line_height);
 GUEST_ROUTINE(0x8009A2FC, text_page_show_centered);

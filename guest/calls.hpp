@@ -22,6 +22,26 @@ template <class T> struct Restore {
     ~Restore() { place = value; }
 };
 
+/// The same for a place in guest memory: `const Restore view(view_index, 0);`.
+template <class P>
+requires requires { typename P::Value; }
+struct Restore<P> {
+    explicit Restore(const P& p) : place(p), value(p.value()) {}
+    Restore(const P& p, typename P::Value now) : Restore(p) { place = now; }
+    Restore(const Restore&) = delete;
+    ~Restore() { place = value; }
+
+private:
+    std::conditional_t<std::is_copy_constructible_v<P>, const P, const P&> place; // fields and globals are their place
+    typename P::Value value;
+};
+template <class P>
+requires requires { typename P::Value; }
+Restore(const P&)->Restore<P>;
+template <class P>
+requires requires { typename P::Value; }
+Restore(const P&, typename P::Value)->Restore<P>;
+
 /// The unnamed arguments of a text routine, read one after the other: a word each, 64-bit values at even words.
 struct VariableArguments {
     u32 address = 0;
@@ -38,6 +58,12 @@ struct VariableArguments {
 struct ZeroExtended {
     u32 value = 0;
     constexpr operator u32() const { return value; }
+};
+
+/// A number that comes back twice: in v0, and as a float in f0. Callers take either.
+struct WordAndFloat {
+    s32 value = 0;
+    constexpr operator s32() const { return value; }
 };
 
 namespace convention {
@@ -129,6 +155,9 @@ template <class R> void set_result(trelix_context& c, R value) {
         c.f[0].d = value;
     } else if constexpr (std::is_same_v<R, ZeroExtended>) {
         c.r[2] = value;
+    } else if constexpr (std::is_same_v<R, WordAndFloat>) {
+        c.r[2] = sign_extend(to_word(value));
+        c.f[0].fl = float(value);
     } else if constexpr (is_pair<R>) {
         const auto words = std::bit_cast<std::array<u32, 2>>(value);
         c.r[2] = sign_extend(words[0]);

@@ -7,8 +7,10 @@
 
 #include "guest/types.hpp"
 
+#include <algorithm>
 #include <array>
 #include <bit>
+#include <cassert>
 #include <compare>
 #include <cstring>
 #include <span>
@@ -39,7 +41,13 @@ template <class T> inline u8* swizzled(u8* place) {
     return reinterpret_cast<u8*>(reinterpret_cast<std::uintptr_t>(place) ^ bits);
 }
 
+/// Whether the console could read or write such a value here in one go. Where it can't, use read_packed.
+template <class T> inline bool is_aligned(const u8* place) {
+    return reinterpret_cast<std::uintptr_t>(place) % (sizeof(T) < 4 ? sizeof(T) : 4) == 0;
+}
+
 template <class T> inline T load(const u8* place) {
+    assert(is_aligned<T>(place));
     if constexpr (std::is_same_v<T, bool>) {
         return load<u8>(place) != 0;
     } else if constexpr (sizeof(T) == 8) { // the high word comes first
@@ -52,6 +60,7 @@ template <class T> inline T load(const u8* place) {
 }
 
 template <class T> inline void store(u8* place, T value) {
+    assert(is_aligned<T>(place));
     if constexpr (sizeof(T) == 8) {
         const u64 bits = std::bit_cast<u64>(value);
         store<u32>(place, u32(bits >> 32));
@@ -90,16 +99,16 @@ template <class Self, class T> struct Place {
     void clear(T bits) const { self().put(T(value() & ~bits)); }
 
     // As in C, the operation is done in the wider type and the result cut to the place's own.
-    void operator+=(auto other) const { self().put(T(value() + other)); }
-    void operator-=(auto other) const { self().put(T(value() - other)); }
-    void operator*=(auto other) const { self().put(T(value() * other)); }
-    void operator/=(auto other) const { self().put(T(value() / other)); }
-    void operator%=(auto other) const { self().put(T(value() % other)); }
-    void operator|=(auto other) const { self().put(T(value() | other)); }
-    void operator&=(auto other) const { self().put(T(value() & other)); }
-    void operator^=(auto other) const { self().put(T(value() ^ other)); }
-    void operator<<=(auto other) const { self().put(T(value() << other)); }
-    void operator>>=(auto other) const { self().put(T(value() >> other)); }
+    void operator+=(const auto& other) const { self().put(T(value() + other)); }
+    void operator-=(const auto& other) const { self().put(T(value() - other)); }
+    void operator*=(const auto& other) const { self().put(T(value() * other)); }
+    void operator/=(const auto& other) const { self().put(T(value() / other)); }
+    void operator%=(const auto& other) const { self().put(T(value() % other)); }
+    void operator|=(const auto& other) const { self().put(T(value() | other)); }
+    void operator&=(const auto& other) const { self().put(T(value() & other)); }
+    void operator^=(const auto& other) const { self().put(T(value() ^ other)); }
+    void operator<<=(const auto& other) const { self().put(T(value() << other)); }
+    void operator>>=(const auto& other) const { self().put(T(value() >> other)); }
     T operator++() const { return *this += 1, value(); }
     T operator--() const { return *this -= 1, value(); }
     T operator++(int) const {
@@ -291,6 +300,14 @@ void write_bytes(u32 to, std::span<const u8> bytes);
 void read_bytes(std::span<u8> bytes, u32 from);
 void copy_memory(u32 to, u32 from, u32 size); // the ranges may overlap
 void fill_memory(u32 to, u8 value, u32 size);
+
+/// A value of packed data, such as scripts, where numbers lie at any address: put together from its bytes.
+template <class T> T read_packed(u32 from) {
+    std::array<u8, sizeof(T)> bytes;
+    read_bytes(bytes, from);
+    std::ranges::reverse(bytes);
+    return std::bit_cast<T>(bytes);
+}
 
 template <class T> Ptr<T> pointer_to(Ptr<T> pointer) { return pointer; }
 template <class P>

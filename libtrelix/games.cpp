@@ -4,6 +4,7 @@
 #include "libtrelix/cartridge.hpp"
 #include "libtrelix/mods.hpp"
 #include "libtrelix/runtime.hpp"
+#include "libtrelix/safe_files.hpp"
 #include "platform/files.hpp"
 
 #include <algorithm>
@@ -65,14 +66,20 @@ bool make_big_endian(std::vector<u8>& image) {
     return true;
 }
 
-// A copy with wrong content is of no use to anybody, so it goes. One that can't be read at the moment may be good.
-std::optional<std::vector<u8>> read_stored_rom(Game& game, std::error_code& deletion_error) {
-    const auto path = stored_rom_path(game.entry);
+// What lies in the copy's place may be the player's only dump: one in another byte order becomes the copy, anything
+// else is kept under another name. A file that can't be read at the moment may be good.
+std::optional<std::vector<u8>> read_stored_rom(Game& game) {
+    const GameEntry& entry = game.entry;
+    const auto path = stored_rom_path(entry);
     auto image = read_image(path);
-    game.rom_valid = image && cartridge_digest(*image) == game.entry.rom_hash;
-    if (game.rom_valid) return image;
-    if (image) std::filesystem::remove(path, deletion_error);
-    return std::nullopt;
+    game.rom_valid = image && cartridge_digest(*image) == entry.rom_hash;
+    if (image && !game.rom_valid) {
+        if (select_rom(path, entry.game_id) == RomResult::stored) image = read_image(path);
+        else set_aside(path);
+        game.rom_valid = image && cartridge_digest(*image) == entry.rom_hash;
+    }
+    if (!game.rom_valid) return std::nullopt;
+    return image;
 }
 
 } // namespace
@@ -113,11 +120,7 @@ std::optional<std::vector<u8>> read_cartridge_file(const std::filesystem::path& 
 }
 
 void check_stored_roms() {
-    for (Game& game : games) {
-        std::error_code error;
-        read_stored_rom(game, error);
-        if (error) throw std::filesystem::filesystem_error("remove", stored_rom_path(game.entry), error);
-    }
+    for (Game& game : games) read_stored_rom(game);
 }
 
 bool is_rom_valid(const std::string& game_id) {
@@ -144,8 +147,7 @@ RomResult select_rom(const std::filesystem::path& file, const std::string& game_
 bool load_stored_rom(const std::string& game_id) {
     Game* game = find(game_id);
     if (!game) return false;
-    std::error_code ignored; // it would fail its next check as well
-    auto image = read_stored_rom(*game, ignored);
+    auto image = read_stored_rom(*game);
     if (!image) return false;
     release_rom_image(std::move(*image));
     return true;

@@ -36,8 +36,8 @@ std::optional<std::vector<u8>> read_cartridge_file(const std::filesystem::path& 
 bool has_internal_name(std::span<const u8> image, const std::string& name);
 u64 cartridge_digest(std::span<const u8> image);
 
-/// Checks the stored copy of every game anew. One with wrong content is deleted; one that can't be read is left alone.
-/// Throws std::filesystem::filesystem_error when deleting fails.
+/// Checks the stored copy of every game anew. A file with other content in its place is kept under another name; one
+/// that can't be read is left alone.
 void check_stored_roms();
 /// Whether the stored copy passed the last check.
 bool is_rom_valid(const std::string& game_id);

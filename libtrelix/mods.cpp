@@ -1,20 +1,18 @@
 #include "libtrelix/mods.hpp"
 
+#include "libtrelix/disk.hpp"
 #include "libtrelix/runtime.hpp"
 #include "libtrelix/safe_files.hpp"
 #include "platform/files.hpp"
-#include "platform/thread.hpp"
 
 #include <algorithm>
 #include <cerrno>
-#include <condition_variable>
 #include <cstdio>
 #include <cstring>
 #include <map>
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <set>
-#include <thread>
 #include <tuple>
 #include <unordered_map>
 
@@ -23,60 +21,6 @@ namespace trelix {
 namespace {
 
 using Json = nlohmann::ordered_json;
-
-/// Brings the latest text to a file, from a thread of its own.
-class BackgroundWriter {
-public:
-    ~BackgroundWriter() {
-        {
-            const std::lock_guard lock(mutex);
-            ending = true;
-        }
-        changed.notify_all();
-        if (thread.joinable()) thread.join();
-    }
-
-    void write(std::filesystem::path to, std::string text) {
-        {
-            const std::lock_guard lock(mutex);
-            path = std::move(to);
-            pending = std::move(text);
-            if (!thread.joinable()) thread = std::thread(&BackgroundWriter::run, this);
-        }
-        changed.notify_all();
-    }
-
-    void flush() {
-        std::unique_lock lock(mutex);
-        changed.wait(lock, [&] { return !pending && !writing; });
-    }
-
-private:
-    void run() {
-        platform::set_thread_name("Mod List Saver");
-        std::unique_lock lock(mutex);
-        while (true) {
-            changed.wait(lock, [&] { return pending || ending; });
-            if (!pending) return;
-            const std::string text = *std::exchange(pending, std::nullopt);
-            const auto to = path;
-            writing = true;
-            lock.unlock();
-            if (!platform::write_file(to, {reinterpret_cast<const u8*>(text.data()), text.size()}))
-                std::fprintf(stderr, "Couldn't write %s: %s\n", to.c_str(), std::strerror(errno));
-            lock.lock();
-            writing = false;
-            changed.notify_all();
-        }
-    }
-
-    std::mutex mutex;
-    std::condition_variable changed;
-    std::thread thread;
-    std::filesystem::path path;
-    std::optional<std::string> pending;
-    bool writing = false, ending = false;
-};
 
 struct ModList {
     std::set<std::string> enabled;
@@ -98,7 +42,6 @@ struct ModContext {
     std::vector<ModOpenError> open_errors;
     ModList list;
     std::unordered_map<std::string, DeniedMod> denied;
-    BackgroundWriter writer;
 } context;
 
 std::filesystem::path mod_list_path() { return get_app_folder() / "mods.json"; }
@@ -126,7 +69,7 @@ void save_mod_list() {
     list.file["enabled_mods"] = list.enabled;
     list.file["mod_order"] = list.order;
     list.file["latest_game_mode"] = list.latest_game_mode;
-    context.writer.write(mod_list_path(), list.file.dump(4, ' ', false, Json::error_handler_t::replace) + '\n');
+    write_soon(mod_list_path(), list.file.dump(4, ' ', false, Json::error_handler_t::replace) + '\n');
 }
 
 } // namespace
@@ -139,14 +82,21 @@ u32 register_mod_game_id(const std::string& mod_game_id) {
 }
 
 void create_mod_folders() {
-    std::filesystem::create_directories(get_mod_folder_path());
-    std::filesystem::create_directories(get_app_folder() / "mod_config");
+    for (const auto& folder : {get_mod_folder_path(), get_app_folder() / "mod_config"}) {
+        std::error_code error; // the game can be played without mods
+        std::filesystem::create_directories(folder, error);
+        if (error) std::fprintf(stderr, "Couldn't make the folder %s: %s\n", folder.c_str(), error.message().c_str());
+    }
 }
 
 void open_mods() {
     std::vector<ModOpenError> errors;
-    for (const auto& entry : std::filesystem::directory_iterator(get_mod_folder_path()))
-        errors.push_back({entry.path(), ModOpenErrorCode::not_supported, "this version of the program loads no mods"});
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(get_mod_folder_path(), error), end; !error && entry != end;
+         entry.increment(error))
+        errors.push_back({entry->path(), ModOpenErrorCode::not_supported, "this version of the program loads no mods"});
+    if (error && error != std::errc::no_such_file_or_directory)
+        errors.push_back({get_mod_folder_path(), ModOpenErrorCode::unreadable, error.message()});
     for (const ModOpenError& error : errors)
         std::printf("Error opening mod %s: %s (%s)\n", error.path.c_str(), mod_open_error_to_string(error.code),
                     error.detail.c_str());
@@ -166,6 +116,7 @@ std::filesystem::path get_mod_folder_path() { return get_app_folder() / "mods"; 
 const char* mod_open_error_to_string(ModOpenErrorCode code) {
     switch (code) {
     case ModOpenErrorCode::not_supported: return "Not supported";
+    case ModOpenErrorCode::unreadable: return "Can't be read";
     }
     return "Unknown error";
 }
@@ -216,8 +167,6 @@ void set_game_mode(const std::string& game_mode) {
     context.list.latest_game_mode = game_mode;
     save_mod_list();
 }
-
-void flush_mod_list() { context.writer.flush(); }
 
 // --- mods that aren't let in -----------------------------------------------------------------------------------------
 

@@ -17,14 +17,13 @@ namespace trelix {
 /// Numbers the games that mods can be for, from 0 on. An id keeps its first number.
 u32 register_mod_game_id(const std::string& mod_game_id);
 
-/// Throws std::filesystem::filesystem_error when a folder can't be made.
-void create_mod_folders();
+void create_mod_folders(); // one that can't be made is reported on standard error
 /// Goes through the folder of mods, reports those that can't be opened, and reads the mod list.
 void open_mods();
 
 std::filesystem::path get_mod_folder_path();
 
-enum class ModOpenErrorCode : u32 { not_supported };
+enum class ModOpenErrorCode : u32 { not_supported, unreadable };
 const char* mod_open_error_to_string(ModOpenErrorCode code);
 
 struct ModOpenError {
@@ -63,9 +62,6 @@ void set_mod_order_position(const std::string& mod_game_id, const std::string& m
 
 std::string get_latest_game_mode();
 void set_game_mode(const std::string& game_mode);
-
-/// Changes are written in the background. Returns once they are on disk, or have failed to get there.
-void flush_mod_list();
 
 // --- mods that aren't let in -----------------------------------------------------------------------------------------
 

@@ -1,14 +1,15 @@
 #include "libtrelix/paks.hpp"
 
+#include "libtrelix/disk.hpp"
 #include "libtrelix/runtime.hpp"
 #include "libtrelix/safe_files.hpp"
 #include "libtrelix/transfers.hpp"
 #include "platform/files.hpp"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
-#include <mutex>
 
 namespace trelix {
 
@@ -44,16 +45,14 @@ struct Pak {
     bool loaded = false;
     bool damaged = false; // the pak's file, which is kept when a new one takes its place
     Files files;
+    std::atomic<bool> in_use = false; // by a guest thread, which may be waiting for the disk
 };
 
-struct Paks {
-    std::mutex mutex;
-    std::array<Pak, 4> paks;
-};
+using Paks = std::array<Pak, 4>;
 
 } // namespace
 
-static Paks& all = *new Paks; // guest threads may use them until the process is gone
+static Paks& paks = *new Paks; // guest threads may use them until the process is gone
 
 static u32 used_pages(const Files& files) {
     u32 pages = 0;
@@ -61,7 +60,7 @@ static u32 used_pages(const Files& files) {
     return pages;
 }
 
-// --- the pak's file --------------------------------------------------------------------------------------------------
+// --- the pak's file, on the disk's thread ----------------------------------------------------------------------------
 
 /// False when the bytes are damaged; the files before the damage are there.
 static bool parse(std::span<const u8> bytes, Files& files) {
@@ -95,39 +94,48 @@ static std::vector<u8> serialise(const Files& files) {
     return bytes;
 }
 
-/// False while there is a file that can't be read. It may get better, so every use tries again.
-static bool load(Pak& pak) {
-    pak.path = get_app_folder() / "saves" / ("controller_pak_" + std::to_string(&pak - all.paks.data() + 1) + ".bin");
+/// Leaves the pak unloaded while there is a file that can't be read. It may get better, so every use tries again.
+static void load(Pak& pak) {
+    pak.path = get_app_folder() / "saves" / ("controller_pak_" + std::to_string(&pak - paks.data() + 1) + ".bin");
     const auto bytes = platform::read_file(pak.path);
-    if (!bytes && errno != ENOENT) return false;
+    if (!bytes && errno != ENOENT) return;
     pak.damaged = bytes && !parse(*bytes, pak.files);
-    return pak.loaded = true;
+    pak.loaded = true;
 }
+
+static bool write(Pak& pak, const Files& files) {
+    const std::filesystem::path fresh = pak.path.string() + ".tmp";
+    if (make_folder(pak.path.parent_path()) && platform::write_and_flush(fresh, serialise(files))) {
+        if (pak.damaged) pak.damaged = !set_aside(pak.path);
+        if (!pak.damaged && platform::replace_file(fresh, pak.path)) return true;
+    }
+    std::fprintf(stderr, "Failed to write %s: %s\n", pak.path.c_str(), std::strerror(errno));
+    return false;
+}
+
+// --- on guest threads ------------------------------------------------------------------------------------------------
 
 /// Brings the changed files to disk; only then they count.
 static PakStatus save(Pak& pak, Files changed) {
-    const std::filesystem::path fresh = pak.path.string() + ".tmp";
-    if (make_folder(pak.path.parent_path()) && platform::write_and_flush(fresh, serialise(changed))) {
-        if (pak.damaged) pak.damaged = !set_aside(pak.path);
-        if (!pak.damaged && platform::replace_file(fresh, pak.path)) {
-            pak.files = std::move(changed);
-            return pak_done;
-        }
-    }
-    std::fprintf(stderr, "Failed to write %s: %s\n", pak.path.c_str(), std::strerror(errno));
-    return pak_bad_data;
+    PakStatus status = pak_bad_data;
+    do_on_disk_thread([&] {
+        if (!write(pak, changed)) return;
+        pak.files = std::move(changed);
+        status = pak_done;
+    });
+    return status;
 }
 
-// ---------------------------------------------------------------------------------------------------------------------
-
-void finish_pak_writes() { const std::lock_guard lock(all.mutex); }
-
 template <class Operation> static s32 with_pak(guest::Ptr<vesperin::PakHandle> handle, Operation operation) {
-    const std::lock_guard lock(all.mutex);
     const u32 controller = handle->controller;
-    Pak& pak = all.paks[controller < all.paks.size() ? controller : 0];
-    if (!pak.loaded && !load(pak)) return pak_missing;
-    return operation(pak);
+    Pak& pak = paks[controller < paks.size() ? controller : 0];
+    while (pak.in_use.exchange(true)) finish_writing(); // which is what the other guest thread waits for
+    const struct Release {
+        Pak& pak;
+        ~Release() { pak.in_use = false; }
+    } release{pak};
+    if (!pak.loaded) do_on_disk_thread([&] { load(pak); });
+    return pak.loaded ? operation(pak) : s32(pak_missing);
 }
 
 static Entry wanted_entry(u16 company_code, u32 game_code, guest::Ptr<u8> name, guest::Ptr<u8> extension) {
@@ -152,7 +160,7 @@ namespace game {
 using namespace trelix;
 
 s32 pak_os_init_trelix(Ptr<vesperin::GuestMessageQueue> queue, Ptr<vesperin::PakHandle> pak, u32 controller) {
-    if (controller >= all.paks.size()) return pak_missing;
+    if (controller >= paks.size()) return pak_missing;
     pak->status = 1;
     pak->queue = queue;
     pak->controller = controller;

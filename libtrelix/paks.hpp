@@ -1,5 +1,6 @@
 /// Controller paks: small memory cards in the controllers, each with up to 16 files. The pak of each controller is one
-/// file in the folder of saves, and what the game wrote is on disk before it gets its answer.
+/// file in the folder of saves, and what the game wrote is on disk before it gets its answer. Only the guest thread
+/// that asked waits for that.
 #pragma once
 
 #include "guest/routine.hpp"
@@ -18,9 +19,6 @@ enum PakStatus : s32 {
     pak_no_free_entry = 8,
     pak_file_exists = 9,
 };
-
-/// Returns when no pak is being written.
-void finish_pak_writes();
 
 } // namespace trelix
 

@@ -2,18 +2,22 @@
 
 #include "guest/function_table.hpp"
 #include "libtrelix/cartridge.hpp"
+#include "libtrelix/disk.hpp"
 #include "libtrelix/game_options.hpp"
 #include "libtrelix/games.hpp"
 #include "libtrelix/guest_heap.hpp"
 #include "libtrelix/mods.hpp"
 #include "libtrelix/saves.hpp"
+#include "platform/files.hpp"
 #include "platform/memory.hpp"
 #include "platform/thread.hpp"
 #include "vesperin/events.hpp"
 #include "vesperin/messages.hpp"
 #include "vesperin/runtime.hpp"
 #include "vesperin/threads.hpp"
+#include "vesperin/video.hpp"
 
+#include <cerrno>
 #include <chrono>
 #include <concurrentqueue/blockingconcurrentqueue.h> // its semaphore's own header doesn't stand alone
 #include <cstdio>
@@ -26,13 +30,13 @@ namespace trelix {
 namespace {
 
 // What the console's boot code leaves in memory for the game.
-constexpr guest::Global<0x80000300, u32> tv_type;
 constexpr guest::Global<0x80000308, u32> cartridge_base;
 constexpr guest::Global<0x8000030C, u32> reset_type;
 constexpr guest::Global<0x80000318, u32> memory_size;
 
-constexpr u32 ntsc = 1, cold_reset = 0;
+constexpr u32 cold_reset = 0;
 constexpr u32 patch_start = 0x80801000;
+constexpr u32 boot_stack = patch_start - 16; // the boot code's first; what is below it was never the game's
 constexpr u32 mods_start = 0x81000000;
 
 constexpr u64 address_space = u64(1) << 32; // whatever a guest address is, it stays in here
@@ -67,8 +71,8 @@ void init_game(trelix_context& context, u32 boot_address) {
     read_rom_to_rdram(boot_address, code_start, code_size);
     write_patch_data(guest::memory, patch_start);
 
-    guest::reset_context(context);
-    tv_type = ntsc;
+    guest::reset_context(context, boot_stack);
+    vesperin::television_type = vesperin::ntsc;
     cartridge_base = 0xB0000000;
     reset_type = cold_reset;
     memory_size = guest::console_memory_size;
@@ -177,13 +181,11 @@ bool start(const Configuration& configuration) {
 }
 
 void start_game(const std::string& game_id, const std::string& game_mode) {
-    {
-        const std::lock_guard lock(current.mutex);
-        current.game_id = game_id;
-        game_status = game_started;
-        game_status.notify_all();
-    }
-    set_game_mode(game_mode);
+    set_game_mode(game_mode); // first, since the game's thread reads it
+    const std::lock_guard lock(current.mutex);
+    current.game_id = game_id;
+    game_status = game_started;
+    game_status.notify_all();
 }
 
 void quit() {
@@ -209,9 +211,24 @@ Version get_project_version() { return project_version; }
 void set_app_folder(const std::filesystem::path& folder) { app_folder = folder; }
 std::filesystem::path get_app_folder() { return app_folder; }
 
+FolderClaim claim_app_folder() {
+    using namespace std::chrono_literals;
+    const std::filesystem::path lock = app_folder / ".lock";
+    const auto deadline = std::chrono::steady_clock::now() + 1s; // one that is just ending
+    while (!platform::lock_file(lock)) {
+        if (errno != EAGAIN) return FolderClaim::read_only;
+        if (std::chrono::steady_clock::now() > deadline) return FolderClaim::in_use;
+        std::this_thread::sleep_for(10ms);
+    }
+    platform::remove_leftovers(app_folder);
+    platform::remove_leftovers(app_folder / "saves");
+    platform::remove_leftovers(app_folder / "saves" / "checkpoints");
+    return FolderClaim::ours;
+}
+
 void flush_pending() {
     flush_saves();
-    flush_mod_list();
+    finish_writing();
 }
 
 } // namespace trelix

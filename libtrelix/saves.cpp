@@ -1,8 +1,8 @@
 #include "libtrelix/saves.hpp"
 
 #include "guest/errors.hpp"
+#include "libtrelix/disk.hpp"
 #include "libtrelix/games.hpp"
-#include "libtrelix/paks.hpp"
 #include "libtrelix/runtime.hpp"
 #include "libtrelix/safe_files.hpp"
 #include "libtrelix/transfers.hpp"
@@ -27,11 +27,10 @@ static constexpr const char* write_error =
 namespace {
 
 struct SaveMemory {
-    std::mutex file_mutex; // held while the file is read or written; taken before the other
-    path file;
-    std::vector<path> unreadable; // found in the file's place, to be kept when it is written
+    std::vector<path> unreadable; // found in the file's place, to be kept when it is written; the disk thread's own
 
-    std::mutex memory_mutex;
+    std::mutex mutex; // for all that follows
+    path file;        // only the disk thread changes it
     std::vector<u8> bytes;
     bool unsaved = false;
     u32 new_requests = 0; // writes of the game that no attempt to write the file has seen yet
@@ -57,12 +56,12 @@ static size_t save_memory_size() {
     return 0;
 }
 
-// --- files: the caller holds the file mutex --------------------------------------------------------------------------
+// --- on the disk thread ----------------------------------------------------------------------------------------------
 
 static bool write_save_file() {
     std::vector<u8> bytes;
     {
-        const std::lock_guard lock(save.memory_mutex);
+        const std::lock_guard lock(save.mutex);
         if (!save.unsaved) return true;
         save.new_requests = 0;
         bytes = save.bytes;
@@ -75,37 +74,35 @@ static bool write_save_file() {
         output.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
         written = finalize_output_file_with_backup(save.file, output);
     }
-    const std::lock_guard lock(save.memory_mutex);
+    const std::lock_guard lock(save.mutex);
     save.unsaved = !written || save.new_requests != 0;
     return written;
 }
 
-static void load_save_file() {
-    make_folder(save.file.parent_path()); // if this fails, writing will say so
-    InputFile input = open_input_file_with_backup(save.file);
+static void load_save_file(const path& file) {
+    make_folder(file.parent_path()); // if this fails, writing will say so
+    InputFile input = open_input_file_with_backup(file);
     save.unreadable = std::move(input.unreadable);
 
     std::vector<u8> bytes = std::move(input.bytes).value_or(std::vector<u8>());
     bytes.resize(save_memory_size());
-    const std::lock_guard lock(save.memory_mutex);
+    const std::lock_guard lock(save.mutex);
+    save.file = file;
     save.bytes = std::move(bytes);
     save.unsaved = false;
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-// Messages are shown without a lock: they may take long, and need threads that are waiting for one.
+// Messages are shown here: they may take long, and other files wait for the disk thread.
 static void write_pending() {
     bool written;
-    {
-        const std::lock_guard lock(save.file_mutex);
-        written = write_save_file();
-    }
+    do_on_disk_thread([&] { written = write_save_file(); });
     if (!written) vesperin::show_error_message(write_error);
 }
 
 static void write_after_each_burst() {
-    std::unique_lock lock(save.memory_mutex);
+    std::unique_lock lock(save.mutex);
     while (true) {
         save.changed.wait(lock, [] { return save.ending || save.new_requests != 0; });
         if (save.ending) return;
@@ -126,12 +123,10 @@ static void write_after_each_burst() {
 static void open_save_file(const path& name) {
     write_pending();
     bool readable;
-    {
-        const std::lock_guard lock(save.file_mutex);
-        save.file = get_app_folder() / "saves" / name;
-        load_save_file();
+    do_on_disk_thread([&] {
+        load_save_file(get_app_folder() / "saves" / name);
         readable = save.unreadable.empty();
-    }
+    });
     if (!readable)
         vesperin::show_error_message(
             "Failed to read the save file. It will be kept under another name when the game saves.");
@@ -146,7 +141,7 @@ void init_saving() {
 
 void join_saving_thread() {
     {
-        const std::lock_guard lock(save.memory_mutex);
+        const std::lock_guard lock(save.mutex);
         save.ending = true;
     }
     save.changed.notify_all();
@@ -154,14 +149,11 @@ void join_saving_thread() {
     flush_saves();
 }
 
-void flush_saves() {
-    write_pending();
-    finish_pak_writes();
-}
+void flush_saves() { write_pending(); }
 
 void save_write_from_rdram(u32 ram, u32 offset, u32 size) {
     {
-        const std::lock_guard lock(save.memory_mutex);
+        const std::lock_guard lock(save.mutex);
         write_device(save.bytes, offset, ram, size);
         save.unsaved = true;
         ++save.new_requests;
@@ -170,7 +162,7 @@ void save_write_from_rdram(u32 ram, u32 offset, u32 size) {
 }
 
 void save_read_to_rdram(u32 ram, u32 offset, u32 size) {
-    const std::lock_guard lock(save.memory_mutex);
+    const std::lock_guard lock(save.mutex);
     read_device(save.bytes, offset, ram, size);
 }
 
@@ -182,7 +174,7 @@ bool change_save_file(const path& sub_folder, const std::string& name) {
 }
 
 path get_save_file_path() {
-    const std::lock_guard lock(save.file_mutex);
+    const std::lock_guard lock(save.mutex);
     return save.file;
 }
 

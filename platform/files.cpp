@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <string>
+#include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -36,14 +37,44 @@ std::optional<std::vector<std::uint8_t>> read_file(const std::filesystem::path& 
     return read_to_end(file, S_ISREG(status.st_mode) ? static_cast<std::size_t>(status.st_size) : 0);
 }
 
+// A new version lies beside the file until it is whole. Its name isn't made from the file's own, which may already be
+// as long as names can be.
+constexpr std::string_view fresh_prefix = ".new-";
+
 bool write_file(const std::filesystem::path& path, std::span<const std::uint8_t> bytes) {
     static std::atomic<unsigned> count = 0;
-    // Not made from the file's own name, which may already be as long as names can be.
-    const auto fresh = path.parent_path() / (".new-" + std::to_string(getpid()) + '-' + std::to_string(count++));
+    const auto fresh =
+        path.parent_path() / (std::string(fresh_prefix) + std::to_string(getpid()) + '-' + std::to_string(count++));
     if (write_and_flush(fresh, bytes) && replace_file(fresh, path)) return true;
 
     const int reason = errno;
     unlink(fresh.c_str());
+    errno = reason;
+    return false;
+}
+
+void remove_leftovers(const std::filesystem::path& folder) {
+    std::error_code error; // then they stay
+    std::vector<std::filesystem::path> leftovers;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        const std::string name = entry->path().filename();
+        const bool is_ours = name.starts_with(fresh_prefix) &&
+                             name.find_first_not_of("0123456789-", fresh_prefix.size()) == std::string::npos;
+        if (is_ours) leftovers.push_back(entry->path());
+    }
+    for (const std::filesystem::path& leftover : leftovers) unlink(leftover.c_str());
+}
+
+bool lock_file(const std::filesystem::path& path) {
+    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    if (file < 0) return false;
+    struct flock whole {};
+    whole.l_type = F_WRLCK;
+    whole.l_whence = SEEK_SET;
+    if (fcntl(file, F_SETLK, &whole) == 0) return true;  // stays open, for closing it would give the lock away
+    const int reason = errno == EACCES ? EAGAIN : errno; // some systems say it this way
+    close(file);
     errno = reason;
     return false;
 }

@@ -14,6 +14,13 @@ std::optional<std::vector<std::uint8_t>> read_file(const std::filesystem::path& 
 /// Replaces the file in one step: whatever happens, it holds either its old content or all of the new.
 bool write_file(const std::filesystem::path& path, std::span<const std::uint8_t> bytes);
 
+/// Removes from the folder what write_file leaves there when its process is killed. Only while nobody writes there.
+void remove_leftovers(const std::filesystem::path& folder);
+
+/// Makes the file if need be, and holds it until the process ends or starts another program in its place. False, with
+/// EAGAIN as the reason, while another process holds it.
+bool lock_file(const std::filesystem::path& path);
+
 // The single steps, for callers that keep backups between them.
 
 /// Writes straight into the file, which is cut or created first. The name of a new file lasts after flush_folder().

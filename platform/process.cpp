@@ -6,10 +6,13 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdlib>
 #include <fcntl.h>
 #include <linux/close_range.h>
+#include <pthread.h>
 #include <spawn.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -69,6 +72,11 @@ std::optional<Finished> run(const std::filesystem::path& program, const std::vec
     if (!printed) return std::nullopt;
     return Finished{WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status),
                     std::string(printed->begin(), printed->end())};
+}
+
+void take_forks_along() {
+    static const int asked = pthread_atfork(nullptr, nullptr, [] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+    static_cast<void>(asked);
 }
 
 std::vector<std::string> command_line() {

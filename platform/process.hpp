@@ -21,6 +21,9 @@ struct Finished {
 /// `arguments` are those after the program's name. No result when it could not be started.
 std::optional<Finished> run(const std::filesystem::path& program, const std::vector<std::string>& arguments);
 
+/// Lets the processes that libraries fork off from now on end with this one, however it ends.
+void take_forks_along();
+
 /// What this process was started with, the program's name first.
 std::vector<std::string> command_line();
 

@@ -3,6 +3,7 @@
 #include <pthread.h>
 #include <sched.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 namespace platform {
 
@@ -39,6 +40,12 @@ void stay_on_core(int core) {
     CPU_ZERO(&cores);
     CPU_SET(core, &cores);
     sched_setaffinity(0, sizeof cores, &cores);
+}
+
+void use_usual_scheduling() {
+    raise_thread_priority(0);
+    cpu_set_t cores; // the first thread's, which may be fewer than there are
+    if (sched_getaffinity(getpid(), sizeof cores, &cores) == 0) sched_setaffinity(0, sizeof cores, &cores);
 }
 
 } // namespace platform

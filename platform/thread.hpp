@@ -24,4 +24,7 @@ void make_thread_realtime();
 int current_core();
 void stay_on_core(int core);
 
+/// Takes back what a thread inherits of all this from the one that started it.
+void use_usual_scheduling();
+
 } // namespace platform

@@ -3,9 +3,11 @@
 #include "platform/clock.hpp"
 
 #include <SDL.h>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 namespace kestrun {
@@ -19,6 +21,16 @@ static std::mutex audio_lock;
 static SDL_AudioDeviceID device = 0;
 static u32 frequency = 0;
 static u32 last_buffer_frames = 552; // the game's usual size, until the first one comes
+
+// Sound that ends or begins in the middle of a wave clicks.
+static constexpr u32 fade_frames = 512;
+static Frame last_frame{};
+static u32 fade_in_left = 0;
+static bool sound_paused = false;
+
+static Frame scaled(Frame frame, u32 step) {
+    return {s16(frame.left * s32(step) / s32(fade_frames)), s16(frame.right * s32(step) / s32(fade_frames))};
+}
 
 static u32 queued_frames() { return device ? SDL_GetQueuedAudioSize(device) / sizeof(Frame) : 0; }
 
@@ -62,12 +74,14 @@ void queue_samples(guest::Ptr<s16> samples, u32 count) {
     static std::vector<Frame> frames; // kept, so that a call allocates nothing
 
     const std::lock_guard lock(audio_lock);
-    if (!device || count < 2) return;
+    if (!device || count < 2 || sound_paused) return;
     frames.resize(count / 2); // half a frame would swap the channels of all that follows
     for (Frame& frame : frames) {
         frame = {samples[0], samples[1]};
         samples += 2;
+        if (fade_in_left > 0) frame = scaled(frame, fade_frames - fade_in_left--);
     }
+    last_frame = frames.back();
     last_buffer_frames = u32(frames.size());
     SDL_QueueAudio(device, frames.data(), u32(frames.size() * sizeof(Frame)));
     if (debug) report_throughput(last_buffer_frames);
@@ -81,6 +95,16 @@ u32 get_frames_remaining() {
 u32 get_audio_status() {
     const std::lock_guard lock(audio_lock);
     return queued_frames() >= 2 * last_buffer_frames ? 0x80000000 : 0;
+}
+
+void set_sound_paused(bool paused) {
+    const std::lock_guard lock(audio_lock);
+    if (std::exchange(sound_paused, paused) == paused) return;
+    fade_in_left = fade_frames;
+    if (!paused || !device) return;
+    std::array<Frame, fade_frames> end; // of what still waits to be played
+    for (u32 i = 0; i < fade_frames; ++i) end[i] = scaled(last_frame, fade_frames - 1 - i);
+    SDL_QueueAudio(device, end.data(), sizeof end);
 }
 
 void pause_audio() {

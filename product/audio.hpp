@@ -21,4 +21,7 @@ u32 get_audio_status();
 
 void pause_audio();
 
+/// Lets the sound fade out while the game stands still, and in again when it goes on.
+void set_sound_paused(bool paused);
+
 } // namespace kestrun

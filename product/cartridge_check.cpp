@@ -6,7 +6,10 @@
 #include "product/game_entry.hpp"
 #include "product/program.hpp"
 
+#include <algorithm>
+#include <cctype>
 #include <cstdio>
+#include <string>
 #include <vector>
 
 namespace kestrun {
@@ -14,11 +17,16 @@ namespace kestrun {
 namespace fs = std::filesystem;
 using trelix::RomResult;
 
+/// One for each byte order that dumps are made in.
+static constexpr const char* cartridge_endings[] = {".z64", ".n64", ".v64"};
+
 static void add_cartridges(std::vector<fs::path>& candidates, const fs::path& folder) {
     std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        const fs::path extension = entry->path().extension();
-        if (extension == ".z64" || extension == ".Z64") candidates.push_back(entry->path());
+        std::string extension = entry->path().extension();
+        std::ranges::transform(extension, extension.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+        if (std::ranges::find(cartridge_endings, extension) != std::end(cartridge_endings))
+            candidates.push_back(entry->path());
     }
 }
 
@@ -33,7 +41,7 @@ static RomResult try_rom_candidates(const std::vector<fs::path>& candidates) {
 }
 
 static std::vector<fs::path> choose_rom_file() {
-    const platform::FileFilter filters[]{{"N64 ROM (*.z64)", {"z64"}}, {"All files", {}}};
+    const platform::FileFilter filters[]{{"N64 ROM (*.z64, *.n64, *.v64)", {"z64", "n64", "v64"}}, {"All files", {}}};
     const platform::Chosen chosen = platform::open_file("Select your Kestrun - Grelmark (USA) ROM", filters);
     if (chosen.result != platform::DialogResult::chosen) return {};
     return {chosen.path};
@@ -57,7 +65,9 @@ bool check_rom(const fs::path& cartridge, bool launcher) {
             return false;
         }
         if (result == RomResult::not_stored) {
-            vesperin::show_error_message("The ROM can't be copied into the program's folder.");
+            vesperin::show_error_message("The ROM can't be copied into the program's folder, " +
+                                         get_base_path().string() +
+                                         ".\n\nPlease see to it that you may write there, and that there is room.");
             return false;
         }
         candidates = choose_rom_file();

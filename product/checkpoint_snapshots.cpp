@@ -1,13 +1,16 @@
 #include "product/checkpoint_snapshots.hpp"
 
 #include "game/stage/progress.hpp"
+#include "libtrelix/disk.hpp"
 #include "libtrelix/runtime.hpp"
 #include "platform/files.hpp"
 
 #include <algorithm>
 #include <cstdio>
 #include <mutex>
+#include <optional>
 #include <set>
+#include <vector>
 
 namespace kestrun {
 
@@ -65,22 +68,21 @@ void record_checkpoint() {
     const s32 stage = saved_stage_progress->stage;
     const Checkpoint checkpoint{saved_event_progress->checkpoint, saved_event_progress->map};
 
-    std::array<u8, snapshot_size> bytes;
+    std::vector<u8> bytes(snapshot_size);
     std::ranges::copy(magic, bytes.begin());
     read_bytes(std::span(bytes).subspan(events_start, sizeof(EventProgress)), saved_event_progress.address);
     read_bytes(std::span(bytes).subspan(stages_start), saved_stage_progress.address);
 
-    std::error_code ignored; // then the file can't be written either
-    std::filesystem::create_directories(snapshot_folder(), ignored);
-    if (!platform::write_file(snapshot_path(stage, checkpoint), bytes)) return;
-
-    std::printf("[levels] recorded stage %d map %d checkpoint %d\n", stage, checkpoint.map, checkpoint.number);
-    const std::lock_guard lock(mutex);
-    recorded().insert({stage, checkpoint.map, checkpoint.number});
+    trelix::write_soon(snapshot_path(stage, checkpoint), std::move(bytes), [stage, checkpoint] {
+        std::printf("[levels] recorded stage %d map %d checkpoint %d\n", stage, checkpoint.map, checkpoint.number);
+        const std::lock_guard lock(mutex);
+        recorded().insert({stage, checkpoint.map, checkpoint.number});
+    });
 }
 
 bool restore_checkpoint(s32 stage, Checkpoint checkpoint) {
-    const auto bytes = platform::read_file(snapshot_path(stage, checkpoint));
+    std::optional<std::vector<u8>> bytes;
+    trelix::do_on_disk_thread([&] { bytes = platform::read_file(snapshot_path(stage, checkpoint)); });
     if (!bytes || bytes->size() < snapshot_size || !std::ranges::equal(magic, std::span(*bytes).first(magic.size())))
         return false;
     write_bytes(saved_event_progress.address, std::span(*bytes).subspan(events_start, sizeof(EventProgress)));

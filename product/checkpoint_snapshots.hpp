@@ -7,7 +7,8 @@ namespace kestrun {
 
 bool is_checkpoint_recorded(s32 stage, Checkpoint checkpoint); // any thread
 
-/// Writes what the game saved when it reached its last checkpoint. On the game's threads, as the next one.
+/// Keeps what the game saved when it reached its last checkpoint; the file is written in the background. On the game's
+/// threads, as the next one.
 void record_checkpoint();
 
 /// Puts a snapshot in the place of what the game saved. False, with nothing changed, when there is none.

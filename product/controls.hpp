@@ -62,8 +62,7 @@ struct ControlsSettings {
 /// The layout in force.
 ButtonLayout resolve_controls_layout(const ControlsSettings& settings);
 
-void load_controls_settings();                                // at start
 ControlsSettings get_controls_settings();                     // any thread
-void set_controls_settings(const ControlsSettings& settings); // main thread; writes them to the file
+void set_controls_settings(const ControlsSettings& controls); // main thread; writes them to the file
 
 } // namespace kestrun

@@ -7,46 +7,34 @@
 #include <SDL_video.h>
 #include <atomic>
 #include <cmath>
-#include <cstdio>
-#include <mutex>
-#include <nlohmann/json.hpp>
 #include <utility>
 
 namespace kestrun {
 
-using nlohmann::json;
 using vesperin::renderer::GraphicsConfig;
-
-// A name that isn't listed reads as the first.
-NLOHMANN_JSON_SERIALIZE_ENUM(WindowMode, {{WindowMode::Windowed, "Windowed"},
-                                          {WindowMode::Borderless, "Borderless"},
-                                          {WindowMode::Fullscreen, "Fullscreen"}})
-NLOHMANN_JSON_SERIALIZE_ENUM(Resolution, {{Resolution::Original, "Original"},
-                                          {Resolution::Original2x, "Original2x"},
-                                          {Resolution::Auto, "Auto"}})
-NLOHMANN_JSON_SERIALIZE_ENUM(Antialiasing, {{Antialiasing::None, "None"},
-                                            {Antialiasing::MSAA2X, "MSAA2X"},
-                                            {Antialiasing::MSAA4X, "MSAA4X"},
-                                            {Antialiasing::MSAA8X, "MSAA8X"}})
-
-static std::mutex display_lock; // held to copy the two below, no longer
-static DisplaySettings current;
-static WindowMode last_fullscreen_mode = WindowMode::Borderless;
 
 static std::atomic<bool> widescreen = false;
 
+// The rest belongs to the main thread.
 static SDL_Window* window = nullptr;
+static bool pointer_wanted = false;
 static bool force_borderless = false; // asked for at start, though the settings want a window
+static WindowMode last_fullscreen_mode = WindowMode::Borderless;
 
-/// Returns the window mode so far.
-static WindowMode store_settings(const DisplaySettings& settings) {
-    const std::lock_guard lock(display_lock);
-    if (settings.window_mode != WindowMode::Windowed) last_fullscreen_mode = settings.window_mode;
-    return std::exchange(current, settings).window_mode;
+static void show_pointer(WindowMode mode) {
+    // Nothing in the game takes a mouse, but the menus do, and the renderer's debug windows.
+    const bool shown = mode == WindowMode::Windowed || pointer_wanted || vesperin::get_graphics_config().developer_mode;
+    if ((SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE) != shown) SDL_ShowCursor(shown);
+}
+
+void want_pointer(bool wanted) {
+    if (std::exchange(pointer_wanted, wanted) == wanted) return;
+    show_pointer(force_borderless ? WindowMode::Borderless : get_display_settings().window_mode);
 }
 
 static void apply_window_mode(WindowMode mode) {
     if (!window) return;
+    show_pointer(mode);
     switch (mode) {
     case WindowMode::Windowed: SDL_SetWindowFullscreen(window, 0); break;
     case WindowMode::Borderless: SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP); break;
@@ -58,6 +46,15 @@ static void apply_window_mode(WindowMode mode) {
         SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN);
         break;
     }
+}
+
+int window_height(int width, bool wide) { return wide ? width * 9 / 16 : width * 3 / 4; }
+
+/// Gives the window the new picture's shape, unless the player has given it one of his own.
+static void follow_shape(bool was_wide) {
+    int width = 0, height = 0;
+    if (window) SDL_GetWindowSize(window, &width, &height);
+    if (height == window_height(width, was_wide)) SDL_SetWindowSize(window, width, window_height(width, !was_wide));
 }
 
 static void apply_graphics_settings(const DisplaySettings& settings, GraphicsConfig config) {
@@ -72,31 +69,10 @@ static void apply_graphics_settings(const DisplaySettings& settings, GraphicsCon
     widescreen = settings.widescreen;
 }
 
-static void write_display_settings(const DisplaySettings& settings) {
-    write_settings_section({{"window_mode", settings.window_mode},
-                            {"resolution", settings.resolution},
-                            {"antialiasing", settings.antialiasing},
-                            {"widescreen", settings.widescreen},
-                            {"crop_overscan", settings.crop_overscan},
-                            {"integer_scale", settings.integer_scale}});
-}
-
-void load_display_settings(bool developer_mode, bool fullscreen_requested) {
-    DisplaySettings loaded;
-    const json file = read_settings_json();
-    const auto read = [&](const char* key, auto& value) { value = file.value(key, value); };
-    try {
-        read("window_mode", loaded.window_mode);
-        read("resolution", loaded.resolution);
-        read("antialiasing", loaded.antialiasing);
-        read("widescreen", loaded.widescreen);
-        read("crop_overscan", loaded.crop_overscan);
-        read("integer_scale", loaded.integer_scale);
-    } catch (const json::exception& error) {
-        std::fprintf(stderr, "[display] ignoring settings.json: %s\n", error.what());
-    }
-    force_borderless = fullscreen_requested && loaded.window_mode == WindowMode::Windowed;
-    store_settings(loaded);
+void start_display(bool developer_mode, bool fullscreen_requested) {
+    const DisplaySettings settings = get_display_settings();
+    force_borderless = fullscreen_requested && settings.window_mode == WindowMode::Windowed;
+    if (settings.window_mode != WindowMode::Windowed) last_fullscreen_mode = settings.window_mode;
 
     GraphicsConfig config;
     config.developer_mode = developer_mode;
@@ -104,7 +80,7 @@ void load_display_settings(bool developer_mode, bool fullscreen_requested) {
     config.graphics_api = vesperin::renderer::GraphicsApi::vulkan;
     config.refresh_rate_target = 60;
     config.downsample_factor = 1;
-    apply_graphics_settings(loaded, config);
+    apply_graphics_settings(settings, config);
 }
 
 void attach_display_window(SDL_Window* program_window) {
@@ -112,29 +88,26 @@ void attach_display_window(SDL_Window* program_window) {
     apply_window_mode(force_borderless ? WindowMode::Borderless : get_display_settings().window_mode);
 }
 
-DisplaySettings get_display_settings() {
-    const std::lock_guard lock(display_lock);
-    return current;
-}
+DisplaySettings get_display_settings() { return get_settings().display; }
 
 void set_display_settings(const DisplaySettings& settings) {
-    const WindowMode old_mode = store_settings(settings);
-    if (settings.window_mode != old_mode || force_borderless) {
+    Settings all = get_settings();
+    const DisplaySettings before = std::exchange(all.display, settings);
+    if (settings.window_mode != WindowMode::Windowed) last_fullscreen_mode = settings.window_mode;
+    if (settings.window_mode != before.window_mode || force_borderless) {
         force_borderless = false;
         apply_window_mode(settings.window_mode);
     }
+    if (settings.widescreen != before.widescreen && settings.window_mode == WindowMode::Windowed)
+        follow_shape(before.widescreen);
     apply_graphics_settings(settings, vesperin::get_graphics_config());
-    write_display_settings(settings);
+    store_settings(all);
 }
 
 void toggle_fullscreen() {
     DisplaySettings settings = get_display_settings();
-    if (settings.window_mode == WindowMode::Windowed && !force_borderless) {
-        const std::lock_guard lock(display_lock);
-        settings.window_mode = last_fullscreen_mode;
-    } else {
-        settings.window_mode = WindowMode::Windowed;
-    }
+    const bool in_window = settings.window_mode == WindowMode::Windowed && !force_borderless;
+    settings.window_mode = in_window ? last_fullscreen_mode : WindowMode::Windowed;
     set_display_settings(settings);
 }
 

@@ -33,8 +33,12 @@ struct DisplaySettings {
     friend bool operator==(const DisplaySettings&, const DisplaySettings&) = default;
 };
 
-/// Before the runtime starts. A request for full screen counts for this run only and leaves the settings as they are.
-void load_display_settings(bool developer_mode, bool fullscreen_requested);
+/// Once the settings are loaded, before the runtime starts. A request for full screen counts for this run only and
+/// leaves the settings as they are.
+void start_display(bool developer_mode, bool fullscreen_requested);
+
+/// Of a window that has the picture's shape.
+int window_height(int width, bool widescreen);
 
 /// Takes the program's window and puts it into its mode.
 void attach_display_window(SDL_Window* window);
@@ -44,6 +48,9 @@ void set_display_settings(const DisplaySettings& settings);
 
 /// Between a window and the full-screen mode used last.
 void toggle_fullscreen();
+
+/// Full screen has no mouse pointer unless the menus want one.
+void want_pointer(bool wanted);
 
 bool is_widescreen(); // any thread
 

@@ -34,6 +34,7 @@ static std::array<PadOverride, pad_count> overrides;
 static std::array<std::atomic<bool>, pad_count> look_swap; // C-left turns the view right
 static std::array<std::atomic<bool>, pad_count> camera_reset;
 static std::atomic<bool> in_play = false;
+static std::atomic<bool> blocked = false; // from when the menu opens until it is closed and everything was let go
 
 // --- controllers come and go -----------------------------------------------------------------------------------------
 
@@ -193,9 +194,13 @@ static void merge(PadState& pad, const PadState& other) {
 
 // --- the game's calls ------------------------------------------------------------------------------------------------
 
+void hold_back_input() {
+    blocked = true; // a game that stands still doesn't poll, and would never see that the menu was open
+    for (u32 number = 0; number < pad_count; ++number) set_rumble(number, false);
+}
+
 void poll_input() {
     static std::array<bool, pad_count> reset_was_held{};
-    static bool blocked = false; // from when the menu opens until it is closed and everything was let go
 
     const ButtonLayout layout = resolve_controls_layout(get_controls_settings());
     std::array<PadState, pad_count> pads;

@@ -53,6 +53,9 @@ void handle_controller_event(const SDL_Event& event);
 /// Before the process ends, from any thread: some controllers keep their motors running when nobody stops them.
 void close_controllers();
 
+/// The game gets nothing until the menu is closed and everything was let go. Motors stop.
+void hold_back_input();
+
 void poll_input();
 bool get_input(u32 number, u16& buttons, float& x, float& y);
 void set_rumble(u32 number, bool on);

@@ -5,11 +5,14 @@
 #include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
 #include "game/pending.hpp"
+#include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
-#include "platform/clock.hpp"
+#include "game/world/character.hpp"
+#include "game/world/markers.hpp"
 #include "product/input.hpp"
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <mutex>
@@ -72,12 +75,18 @@ static std::vector<ScriptedJump> read_scripted_jumps() {
     return jumps;
 }
 
+static std::atomic<u32> steps = 0;
+
+double game_seconds() {
+    constexpr double steps_per_second = 60;
+    return steps / steps_per_second;
+}
+
 static void follow_environment() {
-    static const u64 start = platform::nanoseconds();
     static std::vector<ScriptedJump> jumps = read_scripted_jumps();
     static double record_at = std::getenv("KESTRUN_RECORD_AT") ? std::atof(std::getenv("KESTRUN_RECORD_AT")) : -1;
 
-    const double seconds = double(platform::nanoseconds() - start) / 1e9;
+    const double seconds = game_seconds();
     if (record_at >= 0 && record_at <= seconds) {
         record_at = -1;
         checkpoint_reached = true;
@@ -97,7 +106,7 @@ static void log_level(bool gameplay) {
     if (!wanted || ++calls % 30 != 0) return;
 
     float x = 0, y = 0, z = 0;
-    const Ptr<CharacterRecord> player = player_records[0];
+    const Ptr<Character> player = player_records[0];
     if (gameplay && player.address - memory_start < console_memory_size) {
         x = player->position->x;
         y = player->position->y;
@@ -167,6 +176,7 @@ static void jump(const Request& request, bool gameplay) {
 void levels_on_mode_update(bool gameplay) {
     set_in_play(gameplay && game_mode_bits.has(play_is_updated));
     follow_environment();
+    ++steps;
     log_level(gameplay);
 
     if (gameplay && spawn_countdown > 0 && --spawn_countdown == 0)
@@ -194,7 +204,7 @@ void levels_apply_pending_checkpoint() {
 static bool has_spawn_markers(u8 id) {
     bool found[2]{};
     for (s32 i = 0; i < marker_count; ++i) {
-        const StageMarker& marker = stage_markers[u32(i)];
+        const Marker& marker = stage_markers[u32(i)];
         if (marker.id == id && marker.kind <= spawn_view_marker) found[marker.kind] = true;
     }
     return found[spawn_marker] && found[spawn_view_marker];

@@ -3,7 +3,6 @@
 #include "libtrelix/runtime.hpp"
 #include "product/audio.hpp"
 #include "product/cartridge_check.hpp"
-#include "product/controls.hpp"
 #include "product/display.hpp"
 #include "product/game_entry.hpp"
 #include "product/game_hooks.hpp"
@@ -12,6 +11,8 @@
 #include "product/output.hpp"
 #include "product/program.hpp"
 #include "product/render_context.hpp"
+#include "product/settings.hpp"
+#include "product/ui/menus.hpp"
 #include "product/window.hpp"
 
 #include <SDL.h>
@@ -19,6 +20,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
+#include <string>
 
 using namespace kestrun;
 
@@ -46,11 +48,30 @@ static trelix::Configuration make_configuration(int argc, char** argv) {
     return configuration;
 }
 
+/// A launcher's player sees no boxes.
+static void tell_about_folder(const Options& options, const std::string& what, const std::string& advice) {
+    const std::string text = what + "\n" + trelix::get_app_folder().string() + "\n\n" + advice;
+    if (options.launcher) std::fprintf(stderr, "%s\n", text.c_str());
+    else vesperin::show_error_message(text);
+}
+
 static int run(int argc, char** argv) {
     const Options options = read_options(argc, argv);
+    if (options.help) {
+        std::fputs(options_help, stdout);
+        return EXIT_SUCCESS;
+    }
     route_output(options);
+    for (const std::string& option : options.unknown) // launchers may add options of their own
+        std::fprintf(stderr, "[kestrun] ignoring \"%s\"; --help tells the options\n", option.c_str());
     vesperin::set_message_box(show_error_box);
     trelix::set_app_folder(get_base_path());
+    const trelix::FolderClaim folder = trelix::claim_app_folder();
+    if (folder == trelix::FolderClaim::in_use) {
+        tell_about_folder(options, "Kestrun is already running from this folder:",
+                          "Please close it first. Two at once would lose each other's saves.");
+        return EXIT_FAILURE;
+    }
 
     if (!register_game_entry()) {
         vesperin::show_error_message("Failed to register the game with the runtime.");
@@ -64,10 +85,14 @@ static int run(int argc, char** argv) {
         std::printf("progress 1 Your ROM is ready\n");
         return EXIT_SUCCESS;
     }
+    if (folder == trelix::FolderClaim::read_only)
+        tell_about_folder(options, "Kestrun can't write into its folder, so neither saves nor settings will be kept:",
+                          "Please see to it that you may write there, or move Kestrun to a folder of your own.");
 
-    load_display_settings(options.developer, options.fullscreen);
-    load_controls_settings();
+    load_settings();
+    start_display(options.developer, options.fullscreen);
     install_game_hooks();
+    install_menus();
     const bool ran = trelix::start(make_configuration(argc, argv));
     SDL_Quit();
     return ran ? EXIT_SUCCESS : EXIT_FAILURE;

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
+#include <vector>
 
 namespace kestrun {
 
@@ -12,9 +14,20 @@ struct Options {
     bool developer = false;
     bool console = false; // leave the output where it is
     bool prepare = false; // check and store the cartridge, then end
+    bool help = false;    // tell the options, then end
+    std::vector<std::string> unknown;
 };
 
-/// Ignores what it doesn't know: the runtime has options of its own.
+inline constexpr char options_help[] = R"(Options:
+  --rom FILE        the cartridge dump to play, when none is stored yet
+  --fullscreen      fill the screen this time, whatever the settings say
+  --game kestrun --game-mode MODE
+                    start a game mode that a mod brings
+  --developer       F1 opens the renderer's settings and timers
+  --console         print to the terminal instead of logs/kestrun.log
+  --prepare         check and store the cartridge, then end
+)";
+
 Options read_options(int argc, char** argv);
 
 } // namespace kestrun

@@ -1,5 +1,6 @@
 #include "product/placement.hpp"
 
+#include "game/camera/camera.hpp"
 #include "game/graphics/display_list.hpp"
 #include "game/pending.hpp"
 #include "platform/clock.hpp"
@@ -53,7 +54,7 @@ static constexpr struct {
 enum : s32 { no_element = -1, line = 9 };
 
 static s16 camera_mode() {
-    const Ptr<CameraRecord> camera = cameras[0];
+    const Ptr<Camera> camera = cameras[0];
     return camera ? camera->mode : s16(0);
 }
 
@@ -163,21 +164,21 @@ void hud_end_draw() {
 
 // --- the view --------------------------------------------------------------------------------------------------------
 
-bool apply_right_stick_look(Ptr<CameraRecord> camera, bool camera_option, float step) {
+bool apply_right_stick_look(Ptr<Camera> camera, bool camera_option, float step) {
     constexpr u16 led_by_the_game = 0xA004, turned_by_the_player = 0x1001;
     constexpr float widest = 0.10472f, way_back = 0.0087265f; // radians, with the stick fully to the side
     const float axis = get_look_axis(u32(camera->view), camera_option);
     if (camera->flags.has(led_by_the_game) || axis == 0) return false;
 
     const float push = std::abs(axis);
-    float offset = camera->look_offset;
+    float offset = camera->look_turn;
     if (widest * push > std::abs(offset)) {
         offset += (axis > 0 ? -step : step) * push;
         camera->flags |= turned_by_the_player;
     }
     if (offset > 0) offset -= way_back * push;
     else if (offset < 0) offset += way_back * push;
-    camera->look_offset = offset;
+    camera->look_turn = offset;
     return true;
 }
 

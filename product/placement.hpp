@@ -7,7 +7,7 @@
 #include "guest/memory.hpp"
 
 namespace game {
-union CameraRecord;
+union Camera;
 }
 
 namespace kestrun {
@@ -23,6 +23,6 @@ void hud_set_aim_element(s32 left);
 
 /// Turns the view to the side for as long as the stick is held. False, with nothing changed, when it isn't, or when the
 /// camera has to look elsewhere.
-bool apply_right_stick_look(guest::Ptr<game::CameraRecord> camera, bool camera_option, float step);
+bool apply_right_stick_look(guest::Ptr<game::Camera> camera, bool camera_option, float step);
 
 } // namespace kestrun

@@ -10,8 +10,11 @@
 
 #include <SDL_messagebox.h>
 
+#include <array>
+#include <csignal>
 #include <cstdlib>
 #include <string>
+#include <unistd.h>
 
 namespace kestrun {
 
@@ -25,10 +28,32 @@ std::filesystem::path get_base_path() {
     }
 }
 
+/// A thread that shows a box waits for it. When that is the main thread, nobody hears what SDL makes of the signals
+/// that ask the program to end, so they end it themselves.
+class SignalsEndTheProgram {
+public:
+    SignalsEndTheProgram() {
+        if (!is_main_thread) return;
+        for (std::size_t i = 0; i < signals.size(); ++i) sigaction(signals[i], &plain, &before[i]);
+    }
+    ~SignalsEndTheProgram() {
+        if (!is_main_thread) return;
+        for (std::size_t i = 0; i < signals.size(); ++i) sigaction(signals[i], &before[i], nullptr);
+    }
+
+private:
+    static constexpr std::array signals{SIGINT, SIGTERM};
+    const bool is_main_thread = gettid() == getpid();
+    const struct sigaction plain {};
+    std::array<struct sigaction, signals.size()> before{};
+};
+
 void show_error_box(const char* text) {
     std::string message = text;
     const bool mods_failed = message.starts_with("Error loading mods");
     if (mods_failed) message += "\nThese mods will be turned off, and the game will restart.";
+    platform::take_forks_along(); // the box is shown by a process of its own
+    const SignalsEndTheProgram while_it_is_shown;
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Kestrun Trelixed", message.c_str(), main_window);
     if (mods_failed) restart_requested = true;
 }

@@ -4,6 +4,7 @@
 #include "libtrelix/runtime.hpp"
 #include "product/debug.hpp"
 #include "product/display_list_dump.hpp"
+#include "product/ui/menus.hpp"
 #include "vesperin/events.hpp"
 
 #include <algorithm>
@@ -78,10 +79,11 @@ void apply_graphics_config(Ulvo::Application& application, const GraphicsConfig&
     UserConfiguration& user = application.userConfig;
     user.crop = present_crop();
 
-    if (config.resolution == 0 || config.resolution == 1) {
+    const s32 resolution = out_of_sight ? 0 : config.resolution;
+    if (resolution == 0 || resolution == 1) {
         user.resolution = ResolutionMode::Manual;
-        user.downsampleMultiplier = std::max(1, config.downsample_factor);
-        user.resolutionMultiplier = (config.resolution + 1.0) * user.downsampleMultiplier;
+        user.downsampleMultiplier = out_of_sight ? 1 : std::max(1, config.downsample_factor);
+        user.resolutionMultiplier = (resolution + 1.0) * user.downsampleMultiplier;
     } else {
         user.resolution = ResolutionMode::WindowIntegerScale;
         user.downsampleMultiplier = 1;
@@ -153,7 +155,8 @@ static void add_sample_microcodes(Ulvo::Application& application) {
 class UlvoContext final : public vesperin::renderer::RendererContext {
 public:
     UlvoContext(vesperin::renderer::WindowHandle window, bool developer_mode) {
-        const Ulvo::ApplicationOptions options{.appId = "ulvo", .userDataPath = trelix::get_app_folder() / "ulvo"};
+        const Ulvo::ApplicationOptions options{.appId = "ulvo", .userDataPath = trelix::get_app_folder() / "ulvo",
+                                              .texturePacksPath = trelix::get_app_folder() / "texture_packs"};
         application = std::make_unique<Ulvo::Application>(console_bindings(window), options);
 
         const GraphicsConfig config = vesperin::get_graphics_config();
@@ -193,6 +196,7 @@ public:
         application->processDisplayLists(guest::memory, display_list, 0, true);
     }
 
+    void end_frame() override { application->endFrame(); }
     void send_dummy_workload(u32) override {}
 
     void update_screen() override {
@@ -201,6 +205,12 @@ public:
             application->userConfig.crop = present_crop();
             application->pushUserConfiguration(false);
         }
+        if (out_of_sight != was_out_of_sight) {
+            was_out_of_sight = out_of_sight;
+            apply_graphics_config(*application, vesperin::get_graphics_config());
+            application->pushUserConfiguration(true);
+        }
+        application->setPaused(menu_is_open());
         application->updateScreen();
     }
 
@@ -213,6 +223,7 @@ public:
 
 private:
     std::unique_ptr<Ulvo::Application> application; // null when it didn't come up
+    bool was_out_of_sight = false;                  // at the last screen update
 };
 
 std::unique_ptr<vesperin::renderer::RendererContext> create_render_context(vesperin::renderer::WindowHandle window,

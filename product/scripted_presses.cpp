@@ -1,8 +1,9 @@
 #include "product/scripted_presses.hpp"
 
-#include "platform/clock.hpp"
+#include "product/levels.hpp"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <string>
 
@@ -87,14 +88,25 @@ u32 play_scripted_presses(std::span<const ScriptedPress> presses, double seconds
     return raw_buttons;
 }
 
+/// Says so when the last press is over and the game has had a second to answer it.
+static void report_end(std::span<const ScriptedPress> presses, double seconds) {
+    static bool reported = !std::getenv("KESTRUN_AUTOPRESS");
+    if (reported) return;
+    for (const ScriptedPress& press : presses)
+        if (seconds < press.start + press.duration + 1) return;
+    reported = true;
+    std::printf("[input] all scripted presses are played\n");
+}
+
 ScriptedController apply_scripted_presses(PadState& pad) {
     static const std::vector<ScriptedPress> presses = [] {
         const char* const list = std::getenv("KESTRUN_AUTOPRESS");
         return parse_scripted_presses(list ? list : "");
     }();
     static const bool in_use = std::ranges::any_of(presses, &ScriptedPress::raw_buttons);
-    static const u64 start = platform::nanoseconds();
-    return {in_use, play_scripted_presses(presses, double(platform::nanoseconds() - start) / 1e9, pad)};
+    const double seconds = game_seconds();
+    report_end(presses, seconds);
+    return {in_use, play_scripted_presses(presses, seconds, pad)};
 }
 
 } // namespace kestrun

@@ -1,7 +1,8 @@
 /// A debugging aid: KESTRUN_AUTOPRESS lists presses with their times, and the input poll plays them on the first pad.
 ///
 /// KESTRUN_AUTOPRESS=start@2,a@5+0.5,su@6+2,pad_x@9 holds Start after two seconds, A for half a second after five, the
-/// stick up for two seconds after six, and a controller's X, as the player's layout binds it, after nine.
+/// stick up for two seconds after six, and a controller's X, as the player's layout binds it, after nine. The seconds
+/// are the game's own, so that a list leads to the same page on every machine.
 #pragma once
 
 #include "product/input.hpp"
@@ -43,7 +44,7 @@ struct ScriptedController {
     u32 raw_buttons = 0; // pressed now
 };
 
-/// Plays the environment's list onto the pad; its time begins with the first call.
+/// Plays the environment's list onto the pad.
 ScriptedController apply_scripted_presses(PadState& pad);
 
 } // namespace kestrun

@@ -7,6 +7,7 @@
 #include "product/game_entry.hpp"
 #include "product/input.hpp"
 #include "product/program.hpp"
+#include "product/render_context.hpp"
 #include "product/ui/menus.hpp"
 
 #include <SDL.h>
@@ -33,7 +34,9 @@ u64 create_gfx() {
 
 vesperin::renderer::WindowHandle create_window(u64) {
     if (SDL_Vulkan_LoadLibrary(nullptr) != 0) exit_with_sdl_error("The game needs Vulkan to draw.\n\n");
-    main_window = SDL_CreateWindow("Kestrun Trelixed", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 1280, 960,
+    constexpr int width = 1280;
+    main_window = SDL_CreateWindow("Kestrun Trelixed", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width,
+                                   window_height(width, is_widescreen()),
                                    SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_VULKAN);
     if (!main_window) exit_with_sdl_error();
     attach_display_window(main_window);
@@ -51,6 +54,9 @@ static void handle_event(const SDL_Event& event) {
     switch (event.type) {
     case SDL_KEYDOWN:
         if (is_fullscreen_key(event.key)) toggle_fullscreen();
+        break;
+    case SDL_WINDOWEVENT:
+        out_of_sight = SDL_GetWindowFlags(main_window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN);
         break;
     case SDL_QUIT: restart_program(false);
     default: handle_controller_event(event);

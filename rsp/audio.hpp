@@ -1,5 +1,5 @@
 /// The game's audio microcode: it carries out a list of commands that fetch, decode, resample and mix samples in the
-/// signal processor's data memory. game/sound/library/commands.hpp tells what the commands look like.
+/// signal processor's data memory. game/sound/synthesizer/commands.hpp tells what the commands look like.
 #pragma once
 
 #include "vesperin/rsp.hpp"

@@ -131,7 +131,15 @@ void submit_rsp_task(Ptr<OSTask> task) {
     post_sp_event(); // the signal processor is free for sound, however long the renderer takes
 }
 
+void end_graphics_frame() {
+    events.graphics_actions.push([](Graphics& graphics) { graphics.renderer->end_frame(); });
+}
+
 // --- video interface -------------------------------------------------------------------------------------------------
+
+static std::atomic<bool> game_paused = false;
+
+void set_game_paused(bool paused) { game_paused = paused; }
 
 static void run_vi() {
     platform::set_thread_name("VI Thread");
@@ -148,15 +156,15 @@ static void run_vi() {
 
         const bool playing = runtime().is_game_started();
         const u32 placeholder = playing ? 0 : set_placeholder_vi_state(std::exchange(alternate, !alternate));
+        update_vi(registers);
         if (events.graphics_actions.size() < most_waiting) {
             events.graphics_actions.push([=](Graphics& graphics) {
                 if (placeholder) graphics.renderer->send_dummy_workload(placeholder);
                 update_screen(graphics, registers);
             });
         }
-        update_vi(registers);
 
-        if (playing) {
+        if (playing && !game_paused) {
             post_vi_message();
             post_ai_event();
         }

@@ -14,9 +14,15 @@ void init_events(renderer::WindowHandle window);
 /// For the end of the program, when the runtime's quit flag is set and the renderer may shut down.
 void join_event_threads();
 
-/// Starts a task for the calling guest thread. Returns from a graphics task when its display list has been read, from
-/// any other at once.
+/// Starts a task for the calling guest thread and returns at once. A graphics task's display list must stay as it is
+/// until the DP event tells that it was drawn.
 void submit_rsp_task(guest::Ptr<OSTask> task);
+
+/// Tells the renderer that the graphics tasks so far make up a frame.
+void end_graphics_frame();
+
+/// A paused game hears of no retrace, and so stands still. The screen goes on being updated. Any host thread.
+void set_game_paused(bool paused);
 
 renderer::GraphicsConfig get_graphics_config();
 void set_graphics_config(const renderer::GraphicsConfig& config); // the graphics thread applies it

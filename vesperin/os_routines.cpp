@@ -58,7 +58,10 @@ void osViSetSpecialFeatures_trelix(u32 features) { set_vi_special_features(featu
 void osViSetEvent_trelix(Ptr<GuestMessageQueue> queue, u32 message, u32 retrace_count) {
     set_vi_event(queue, message, retrace_count);
 }
-void osViSwapBuffer_trelix(u32 framebuffer) { set_next_framebuffer(framebuffer); }
+void osViSwapBuffer_trelix(u32 framebuffer) {
+    end_graphics_frame(); // first, since the next tick may show it
+    set_next_framebuffer(framebuffer);
+}
 void osViBlack_trelix(u8 on) { set_vi_black(on != 0); }
 u32 osViGetCurrentFramebuffer_trelix() { return get_current_framebuffer(); }
 u32 osViGetNextFramebuffer_trelix() { return get_next_framebuffer(); }

@@ -34,6 +34,8 @@ public:
 
     /// Draws a graphics task. Returns once the display list has been read: the game goes on to overwrite it then.
     virtual void send_display_list(const OSTask& task) = 0;
+    /// The game has had all of a frame drawn, by one list or several, and will show it next.
+    virtual void end_frame() = 0;
     /// Comes in place of display lists, once per tick, while no game runs.
     virtual void send_dummy_workload(u32 framebuffer) = 0;
     /// Presents a frame, as get_vi_regs() describes it. Once per tick.

@@ -34,6 +34,10 @@ static_assert(sizeof(VideoMode) == 0x50 &&
                           &VideoMode::x_scale, &VideoMode::origin, &VideoMode::y_scale, &VideoMode::vertical_start,
                           &VideoMode::vertical_burst, &VideoMode::vertical_interrupt));
 
+/// What the console's boot code finds out about the television.
+enum TelevisionType : u32 { pal, ntsc, mpal };
+inline constexpr guest::Global<0x80000300, u32> television_type;
+
 extern const VideoMode placeholder_mode; // a low-resolution picture of 320 by 240
 
 /// In the console's own order.

@@ -5,6 +5,7 @@
 #include "cartridge/fonts.hpp"
 #include "cartridge/sprites.hpp"
 #include "game/front_end/main_menu.hpp"
+#include "game/front_end/title_codes.hpp"
 #include "game/pending.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/pad_reading.hpp"

@@ -8,7 +8,7 @@ static constexpr Instrument strings{
     .name = "strings",
     .wave = pad,
     .envelope = {1, 0, 30, 127, 60, 112, 40},
-    .volume = 68,
+    .volume = 88,
     .reverb = 44,
     .voices = 6,
     .spread = 38,
@@ -17,7 +17,7 @@ static constexpr Instrument marimba{
     .name = "marimba",
     .wave = mallet,
     .envelope = {1, 127, 0, 127, 0, 127, 70},
-    .volume = 94,
+    .volume = 122,
     .pan = 84,
     .reverb = 40,
     .voices = 4,
@@ -27,7 +27,7 @@ static constexpr Instrument double_bass{
     .name = "double bass",
     .wave = bass,
     .envelope = {1, 127, 0, 127, 120, 84, 8},
-    .volume = 88,
+    .volume = 114,
     .reverb = 8,
     .voices = 2,
 };
@@ -35,7 +35,7 @@ static constexpr Instrument solo_flute{
     .name = "flute",
     .wave = flute,
     .envelope = {1, 40, 4, 127, 40, 108, 10},
-    .volume = 84,
+    .volume = 109,
     .pan = 58,
     .reverb = 46,
     .voices = 2,
@@ -45,7 +45,7 @@ static constexpr Instrument solo_cello{
     .name = "cello",
     .wave = cello,
     .envelope = {1, 10, 10, 127, 40, 112, 16},
-    .volume = 100,
+    .volume = 127,
     .pan = 42,
     .reverb = 42,
     .voices = 2,
@@ -88,9 +88,9 @@ static const Song title{
                          "@mf f/2 d | d/4 f a/2 | a f | c/4 e g/2 |"
                          "d bb3 | a f4/4 e | g/2 bb3 | @> d4 c# @p |"},
 
-            {marimba, "@p d4/8 a f a e5 a4 f a | d a f a d5 a4 f a | c a f a c5 a4 f a | c g e g c5 g4 e g |"
+            {marimba, "@mf d4/8 a f a e5 a4 f a | d a f a d5 a4 f a | c a f a c5 a4 f a | c g e g c5 g4 e g |"
 
-                      "(d a f a d5 a4 f a |)*2 c a f a c5 a4 f a | c g e g c5 g4 e g |"
+                      "@p (d a f a d5 a4 f a |)*2 c a f a c5 a4 f a | c g e g c5 g4 e g |"
                       "d bb f bb d5 bb4 f bb | d a f a d5 a4 f a | d bb g bb d5 bb4 g bb | d a e a c# a e g |"
 
                       "@mp c a f a c5 a4 f a | c g e g c5 g4 e g | c a f a d5 a4 f a | d bb f bb d5 bb4 f bb |"
@@ -99,7 +99,7 @@ static const Song title{
                       "@p (d4 a f a d5 a4 f a |)*2 c a f a c5 a4 f a | c g e g c5 g4 e g |"
                       "d bb f bb d5 bb4 f bb | d a f a d5 a4 f a | d bb g bb d5 bb4 g bb | d a e a c# a e g |"},
 
-            {strings, "@pp @< a3+d4+f4/1 | a3+d4+f4 | a3+c4+f4 | g3+c4+e4 |"
+            {strings, "@mp @< a3+d4+f4/1 | a3+d4+f4 | a3+c4+f4 | @mf g3+c4+e4 |"
 
                       "@p a3+d4+f4 | a3+d4+f4 | a3+c4+f4 | g3+c4+e4 |"
                       "bb3+d4+f4 | a3+d4+f4 | @< bb3+d4+g4 | a3+d4+g4/2 a3+c#4+g4 |"
@@ -110,7 +110,7 @@ static const Song title{
                       "@mp a3+d4+f4 | a3+d4+f4 | @< a3+c4+f4 | g3+c4+e4 |"
                       "@mf bb3+d4+f4 | a3+d4+f4 | @> bb3+d4+g4 | a3+d4+g4/2 a3+c#4+g4 @pp |"},
 
-            {double_bass, "@mp d2/1 | bb1 | a | c2 |"
+            {double_bass, "@f d2/1 | bb1 | a | c2 |"
 
                           "@mf d/4. d/8 a/4 d | bb1/4. bb/8 f2/4 bb1 | a/4. a/8 c2/4 f | c/4. c/8 g/4 e |"
                           "g1/4. g/8 d2/4 g | f/4. f/8 d/4 a1 | eb2/4. eb/8 bb1/4 g | a/4. a/8 e2/4 c# |"
@@ -123,24 +123,24 @@ static const Song title{
         },
     .drums =
         {
-            {drum("kick", kick, 100, 64, 4),
+            {drum("kick", kick, 127, 64, 4),
              "................ | ................ | ................ | ........x.....x. |"
              "(X.....x...x..... |)*7 X.....x...x...x. |"
              "(X.....x.X.....x. |)*7 X.....x.X...x.x. |"
              "(X.....x...x..... |)*7 X............... |"},
-            {drum("rim", rim, 84, 76, 30), "(................ |)*4"
-                                           "(....x.......x..o |)*8"
-                                           "(................ |)*16"},
-            {drum("snare", snare, 98, 60, 24),
+            {drum("rim", rim, 109, 76, 30), "(................ |)*4"
+                                            "(....x.......x..o |)*8"
+                                            "(................ |)*16"},
+            {drum("snare", snare, 127, 60, 24),
              "(................ |)*11 ............o.ox |"
              "(....x.......x... | ....x..o....x..o |)*4"
              "(....x.......x... | ....x..o....x..o |)*3 ....x.......x... | ................ |"},
-            {drum("shaker", shaker, 76, 92, 12), "(................ |)*2 (o.x.o.x.o.x.o.x. |)*10"
+            {drum("shaker", shaker, 99, 92, 12), "(................ |)*2 (o.x.o.x.o.x.o.x. |)*10"
                                                  "(o.xoo.xoo.xoo.xo |)*8"
                                                  "(o.x.o.x.o.x.o.x. |)*7 o............... |"},
-            {drum("cymbal", cymbal, 80, 40, 40), "(................ |)*4 o............... | (................ |)*7"
-                                                 "x............... | (................ |)*7"
-                                                 "x............... | (................ |)*7"},
+            {drum("cymbal", cymbal, 104, 40, 40), "(................ |)*4 o............... | (................ |)*7"
+                                                  "x............... | (................ |)*7"
+                                                  "x............... | (................ |)*7"},
         },
 };
 
@@ -149,18 +149,18 @@ static const Song quiet{
     .tempo = 66,
     .parts =
         {
-            {marimba, "@mf r/4 c5/8 e g/2 | r/4 a4/8 c5 f/2 | r/4 d/8 f a/2 | r/4 g/8 f d/2 |"
+            {marimba, "@ff r/4 c5/8 e g/2 | r/4 a4/8 c5 f/2 | r/4 d/8 f a/2 | r/4 g/8 f d/2 |"
                       "r/4 c/8 e a/2 | r/4 f/8 e c/2 | r/4 bb4/8 d5 f/2 | r/4 g4/8 bb c5/4 e |"
                       "r d/8 f a/2 | r/4 g/8 e c/2 | r/4 a4/8 bb d5/2 | r/4 f/8 d g4/2 |"},
 
             {solo_flute, "(r/1 |)*4"
-                         "@mp e5/2. g/4 | f/2 e/4 c | d/2. f/4 | @< g/1 |"
-                         "@mf a/2. f/4 | @> e/2 c | bb4 d5 | @mp c/2. r/4 |"},
+                         "@mf e5/2. g/4 | f/2 e/4 c | d/2. f/4 | @< g/1 |"
+                         "@ff a/2. f/4 | @> e/2 c | bb4 d5 | @mf c/2. r/4 |"},
 
             {{.name = "soft strings",
               .wave = pad,
               .envelope = {2, 0, 40, 127, 60, 112, 40},
-              .volume = 62,
+              .volume = 104,
               .reverb = 56,
               .voices = 8,
               .spread = 42},
@@ -168,7 +168,7 @@ static const Song quiet{
              "@< g3+c4+e4+a4 | a3+c4+d4+f4 | bb3+d4+f4+g4 | @f bb3+d4+f4+g4/2 bb3+c4+e4+g4 |"
              "@> a3+c4+d4+f4/1 | g3+c4+e4+a4 | bb3+d4+f4+g4 | @mp bb3+d4+f4+g4 |"},
 
-            {double_bass, "@mp f2/2. c/4 | d/2. a1/4 | bb/2. f2/4 | c/2. g/4 |"
+            {double_bass, "@f f2/2. c/4 | d/2. a1/4 | bb/2. f2/4 | c/2. g/4 |"
                           "a1/2. e2/4 | d/2. a1/4 | g/2. d2/4 | c/2 c |"
                           "bb1/2. f2/4 | a1/2. e2/4 | g1/2. d2/4 | c/2. c/4 |"},
         },

@@ -43,11 +43,17 @@ static void put_setup_lists() {
     put(setup_list_c, {geometry(all_geometry, depth_buffered | shaded | smooth)});
     put(setup_list_d, {geometry(all_geometry, depth_buffered | shaded | smooth | lit)});
 
+    // Whatever draws in a view brings back this state. 64 units of a vertex's texture coordinates are a texel.
     const std::initializer_list<DisplayCommand> view_setup{
         pipe_sync(),
         cycle_type(two_cycles),
-        render_mode(opaque_surface),
-        combine(shade_only, shade_only, unchanged, unchanged),
+        texture_perspective(true),
+        texture_lookup(no_lookup),
+        texture_filter(bilinear),
+        geometry(all_geometry, depth_buffered | shaded | smooth | lit | fogged | cull_back),
+        texture(0x8000, 0x8000),
+        render_mode(surface_in_fog),
+        combine({texel, zero, shade, zero}, {zero, zero, zero, texel}, unchanged, unchanged),
     };
     put(view_setup_list, view_setup);
 }
@@ -58,7 +64,9 @@ static void put_setup_lists() {
 constexpr float left = 14, right = 306, top = 14, bottom = 230;
 constexpr float middle_x = (left + right) / 2, middle_y = (top + bottom) / 2, gap = 1;
 
-static void put_view(u32 place, float width, float height, const std::array<float, 4>& corners) {
+/// The marks over targets are placed by these sizes and centres, so they can't follow the corners.
+static void put_view(u32 place, std::array<float, 2> size, std::array<float, 2> centre,
+                     const std::array<float, 4>& corners) {
     const auto quarters = [](float pixels) { return s16(pixels * 4); };
     constexpr s16 half_depth_range = 511;
 
@@ -69,22 +77,22 @@ static void put_view(u32 place, float width, float height, const std::array<floa
     area.bottom = corners[3];
 
     const Viewport& viewport = viewports[place];
-    viewport.scale[0] = quarters(width / 2);
-    viewport.scale[1] = quarters(height / 2);
+    viewport.scale[0] = quarters(size[0] / 2);
+    viewport.scale[1] = quarters(size[1] / 2);
     viewport.scale[2] = half_depth_range;
-    viewport.centre[0] = quarters((corners[0] + corners[2]) / 2);
-    viewport.centre[1] = quarters((corners[1] + corners[3]) / 2);
+    viewport.centre[0] = quarters(centre[0]);
+    viewport.centre[1] = quarters(centre[1]);
     viewport.centre[2] = half_depth_range;
 }
 
 static void put_views() {
-    put_view(whole_screen, 320, 240, {left, top, right, bottom});
-    put_view(halves, 320, 120, {left, top, right, middle_y - gap});
-    put_view(halves + 1, 320, 120, {left, middle_y + gap, right, bottom});
-    put_view(quarters, 160, 120, {left, top, middle_x - gap, middle_y - gap});
-    put_view(quarters + 1, 160, 120, {middle_x + gap, top, right, middle_y - gap});
-    put_view(quarters + 2, 160, 120, {left, middle_y + gap, middle_x - gap, bottom});
-    put_view(quarters + 3, 160, 120, {middle_x + gap, middle_y + gap, right, bottom});
+    put_view(whole_screen, {320, 240}, {160, 120}, {left, top, right, bottom});
+    put_view(halves, {384, 144}, {160, 67.2f}, {left, top, right, middle_y - gap});
+    put_view(halves + 1, {384, 144}, {160, 171}, {left, middle_y + gap, right, bottom});
+    put_view(quarters, {160, 120}, {80, 60}, {left, top, middle_x - gap, middle_y - gap});
+    put_view(quarters + 1, {160, 120}, {240, 60}, {middle_x + gap, top, right, middle_y - gap});
+    put_view(quarters + 2, {160, 120}, {80, 180}, {left, middle_y + gap, middle_x - gap, bottom});
+    put_view(quarters + 3, {160, 120}, {240, 180}, {middle_x + gap, middle_y + gap, right, bottom});
 
     player_view_angle = 50;
     player_camera_angle = 50;
@@ -110,7 +118,7 @@ static void put_lights() {
         put_light(*turning_lights[i].ambient, {80, 80, 80});
         put_light(turning_lights[i].lights[0], {175, 175, 175}, {0, 90, 90});
     }
-    light_angle_offset = pi / 4; // over the viewer's shoulder
+    light_angle_offset = 5 * pi / 4; // over the viewer's shoulder: his angle is that of his back
 }
 
 void frame_data() {
@@ -125,7 +133,7 @@ void frame_data() {
     const ViewWedgeConstants& wedge = *view_wedge_constants;
     wedge.event_half_turn = wedge.half_turn = 180;
     wedge.event_half_turn_radians = wedge.half_turn_radians = pi;
-    wedge.half = 0.53; // a little more, so that the wedge covers the view on screens of every shape
+    wedge.half = 0.5;
     wedge.added_factor = 0.25;
 }
 

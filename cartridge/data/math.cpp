@@ -1,9 +1,10 @@
 #include "cartridge/image.hpp"
 
+#include "game/math/arc_tangent.hpp"
+#include "game/math/bearings.hpp"
 #include "game/math/matrix.hpp"
 #include "game/math/random.hpp"
 #include "game/math/trigonometry.hpp"
-#include "game/system/arc_tangent.hpp"
 
 #include <limits>
 #include <numbers>
@@ -47,6 +48,17 @@ void math_data() {
     arc_tangent_constants->below_minus_one = -pi / 2;
     arc_tangent_constants->left_below = pi;
     arc_tangent_constants->left_above = pi;
+
+    bearing_constants->one = 1;
+    bearing_constants->minus_one = -1;
+    bearing_constants->first_divisor = 1;
+    bearing_constants->divisor_above_one = 1;
+    bearing_constants->above_one = pi / 2;
+    bearing_constants->divisor = 1;
+    bearing_constants->divisor_below_minus_one = 1;
+    bearing_constants->below_minus_one = -pi / 2;
+    bearing_constants->behind_left = pi;
+    bearing_constants->behind_right = pi;
 
     fill(*look_at_float_constants);
     fill(*look_at_fixed_constants);

@@ -1,5 +1,5 @@
 #include "cartridge/sound/delay_effects.hpp"
-#include "game/sound/library/driver.hpp"
+#include "game/sound/unused_library/synth_driver.hpp"
 
 #include <cmath>
 #include <numbers>

@@ -9,21 +9,15 @@ namespace cartridge {
 
 using namespace game;
 
-template <u32 Place> static Ptr<char> name(std::string_view text) {
-    constexpr GlobalText<Place, 16> room;
-    put(room, text);
-    return room;
-}
-
 void stages_data() {
     // Two maps for each stage, and both look alike.
     constexpr u32 last_look = 40;
     for (u32 stage = 0; stage < first_maps.count; ++stage) first_maps[stage] = u8(2 * stage);
     for (u32 map = 0; map < stage_data_indices.count; ++map) stage_data_indices[map] = u8(std::min(map / 2, last_look));
-    stage_names[0] = name<0x8011C400>("Harbour");
-    stage_names[1] = name<0x8011C410>("Salt Mine");
-    stage_names[2] = name<0x8011C420>("Old Town");
-    stage_names[3] = name<0x8011C430>("Grelmark");
+    stage_names[0] = place_text("Harbour");
+    stage_names[1] = place_text("Salt Mine");
+    stage_names[2] = place_text("Old Town");
+    stage_names[3] = place_text("Grelmark");
 
     event_command_code[event_switch_archive] = switch_archive_code;
     event_command_code[event_checkpoint] = checkpoint_code;

@@ -1,7 +1,7 @@
 #include "cartridge/image.hpp"
 
-#include "game/system/bounded_values.hpp"
-#include "game/system/formatted_text.hpp"
+#include "game/math/bounded_values.hpp"
+#include "game/text/formatted_text.hpp"
 
 #include <numbers>
 

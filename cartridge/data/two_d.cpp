@@ -14,7 +14,6 @@ using namespace game;
 
 static void put_brackets() {
     using namespace gfx;
-    constexpr u32 smooth_translucent_surface = 0xC8112078; // behind fog
     constexpr Mix tinted{texel, zero, primitive, zero};
     put(begin_2d_list, {
                            // All of the screen: views leave out its border.
@@ -32,7 +31,7 @@ static void put_brackets() {
                          texture_filter(bilinear),
                          depth_from_primitive(false),
                          combine({texel, zero, shade, zero}, {zero, zero, zero, texel}, unchanged, unchanged),
-                         render_mode(smooth_translucent_surface),
+                         render_mode(surface_in_fog),
                      });
 }
 

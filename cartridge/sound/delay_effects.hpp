@@ -1,7 +1,7 @@
 /// Reverbs, echoes and the like for the synthesizers' delay lines.
 #pragma once
 
-#include "game/sound/library/effect.hpp"
+#include "game/sound/synthesizer/delay_line.hpp"
 
 #include <initializer_list>
 

@@ -386,7 +386,8 @@ private:
 Bytes compile(const Song& song) { return SongWriter(song).write(); }
 
 Bytes compile_effect(const Part& part, std::span<const u16> companions) {
-    const Score score = Reader(part).read();
+    Score score = Reader(part).read();
+    for (Note& note : score.notes) note.velocity = 127; // no beat, no accents
     Block stream;
     for (const u16 effect : companions) {
         stream.put(byte_of<game::snd_cmd_start_effect>);

@@ -1,17 +1,17 @@
 #include "game/boot/boot.hpp"
 
 #include "game/graphics/frame.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/output_filter.hpp"
 #include "game/sound/requests.hpp"
-#include "game/stage/match_settings.hpp"
+#include "game/stage/pad_reading.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/system/bytes.hpp"
 #include "game/system/cartridge_reads.hpp"
-#include "game/system/graphics_tasks.hpp"
 #include "game/system/rumble.hpp"
 #include "game/system/serial_manager.hpp"
-#include "game/system/waits.hpp"
+#include "game/versus/match_settings.hpp"
 
 namespace game {
 namespace {
@@ -57,7 +57,7 @@ void game_idle_thread(u32) {
     osViSetSpecialFeatures_trelix(picture_features);
     launch_thread(main_thread, 3, address_of<game_main_thread>, 0, main_stack, 10);
     osSetThreadPri_trelix(idle_thread, 0);
-    game_idle_wait();
+    vesperin::pause_self();
 }
 
 void game_main_thread(u32) {
@@ -73,7 +73,7 @@ void game_main_thread(u32) {
     game_mode_request = enter_title;
     game_state_init();
     screen_closed_routine = null;
-    sound_set_flag_bit(0);
+    sound_set_filter_enabled(0);
 
     switch (television_type) {
     case ntsc: osViSetMode_trelix(video_modes + ntsc_mode); break;
@@ -88,7 +88,7 @@ void game_halt() { vesperin::pause_self(); }
 // --- the main loop ---------------------------------------------------------------------------------------------------
 
 static void start_mode(bool rumbling, void (*prepare)(), Callback<void(u32)> frame_routine) {
-    device_requests_switch(rumbling);
+    rumble_switch(rumbling);
     mode_word = 0;
     game_mode_request = mode_entered;
     prepare();
@@ -97,12 +97,12 @@ static void start_mode(bool rumbling, void (*prepare)(), Callback<void(u32)> fra
 }
 
 static void reset() {
-    sound_request_20();
-    sound_stop_all(0);
+    music_fade_out();
+    sound_stop_effects(0);
     set_frame_routine(null);
     pictures.clear();
     screen_off();
-    device_requests_switch(false);
+    rumble_switch(false);
     game_mode_request = game_is_reset;
 }
 
@@ -112,7 +112,7 @@ void game_main_loop() {
         if (reset_state.has(reset_pressed) && game_mode_request != game_is_reset) game_mode_request = reset_game;
         switch (game_mode_request) {
         case enter_stage: start_mode(demo_counter == 0, stage_start, callback<stage_frame_step>); break;
-        case enter_title: start_mode(false, stage_reset_and_load, callback<title_frame_step>); break;
+        case enter_title: start_mode(false, title_start, callback<title_frame_step>); break;
         case reset_game: reset(); break;
         }
         do vesperin::yield_self();

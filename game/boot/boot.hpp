@@ -12,8 +12,6 @@ using namespace guest;
 enum GameMode : s32 { mode_entered = -1, enter_title, enter_stage, reset_game, game_is_reset };
 inline constexpr Global<0x80187FB8, s32> game_mode_request;
 
-inline constexpr Global<0x801390D4, u32> demo_counter; // 0 while a player plays
-
 /// Called by the runtime once the game's code and data are in memory.
 void game_boot_entry();
 GUEST_ROUTINE(0x80025C00, game_boot_entry);

@@ -1,6 +1,6 @@
 #include "game/events/game_flags.hpp"
 
-#include "game/front_end/options.hpp"
+#include "game/stage/options.hpp"
 #include "game/stage/progress.hpp"
 
 namespace game {
@@ -21,18 +21,18 @@ void game_flag_set(u8 flag, u8 on) {
 }
 u8 game_flag_test_byte(u8 flag) { return game_flag_test(flag); }
 
-u8 unlock_flag_95_test() { return game_flag_test(one_hit_unlocked); }
-u8 unlock_flag_93_test() { return game_flag_test(gauntlet_unlocked); }
-u8 unlock_flag_96_test() { return game_flag_test(arsenal_unlocked); }
+u8 one_hit_is_unlocked() { return game_flag_test(one_hit_unlocked); }
+u8 gauntlet_is_unlocked() { return game_flag_test(gauntlet_unlocked); }
+u8 arsenal_is_unlocked() { return game_flag_test(arsenal_unlocked); }
 
-void packed2_set(u32 field, u32 value) {
+void game_field_set(u32 field, u32 value) {
     const u32 shift = field % 16 * 2;
     stage_progress->fields = (stage_progress->fields & ~(3u << shift)) | value << shift;
 }
-u32 packed2_get(u32 field) { return stage_progress->fields >> (field % 16 * 2) & 3; }
+u32 game_field_get(u32 field) { return stage_progress->fields >> (field % 16 * 2) & 3; }
 
 extern const std::span<const RoutineEntry> game_flag_routines{
-    routines<game_flag_test, game_flag_set, game_flag_test_byte, unlock_flag_95_test, unlock_flag_93_test,
-             unlock_flag_96_test, packed2_set, packed2_get>};
+    routines<game_flag_test, game_flag_set, game_flag_test_byte, one_hit_is_unlocked, gauntlet_is_unlocked,
+             arsenal_is_unlocked, game_field_set, game_field_get>};
 
 } // namespace game

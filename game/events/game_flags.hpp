@@ -23,16 +23,16 @@ GUEST_ROUTINE(0x800993AC, game_flag_set);
 u8 game_flag_test_byte(u8 flag);
 GUEST_ROUTINE(0x8009338C, game_flag_test_byte);
 
-u8 unlock_flag_95_test();
-GUEST_ROUTINE(0x8008ECA0, unlock_flag_95_test);
-u8 unlock_flag_93_test();
-GUEST_ROUTINE(0x8008ECC0, unlock_flag_93_test);
-u8 unlock_flag_96_test();
-GUEST_ROUTINE(0x8008ECE0, unlock_flag_96_test);
+u8 one_hit_is_unlocked();
+GUEST_ROUTINE(0x8008ECA0, one_hit_is_unlocked);
+u8 gauntlet_is_unlocked();
+GUEST_ROUTINE(0x8008ECC0, gauntlet_is_unlocked);
+u8 arsenal_is_unlocked();
+GUEST_ROUTINE(0x8008ECE0, arsenal_is_unlocked);
 
-void packed2_set(u32 field, u32 value);
-GUEST_ROUTINE(0x8009C898, packed2_set);
-u32 packed2_get(u32 field);
-GUEST_ROUTINE(0x8009C8C8, packed2_get);
+void game_field_set(u32 field, u32 value);
+GUEST_ROUTINE(0x8009C898, game_field_set);
+u32 game_field_get(u32 field);
+GUEST_ROUTINE(0x8009C8C8, game_field_get);
 
 } // namespace game

@@ -2,23 +2,25 @@
 
 #include "game/boot/boot.hpp"
 #include "game/events/game_flags.hpp"
-#include "game/front_end/dialog.hpp"
 #include "game/front_end/main_menu.hpp"
-#include "game/front_end/options.hpp"
+#include "game/front_end/title_codes.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/graphics/graphics_tasks.hpp"
+#include "game/menus/dialog.hpp"
+#include "game/menus/menu_controls.hpp"
+#include "game/objects/screen_record.hpp"
 #include "game/pending.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/requests.hpp"
-#include "game/stage/match_settings.hpp"
+#include "game/stage/options.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/archives.hpp"
-#include "game/system/graphics_tasks.hpp"
-#include "game/system/menu_controls.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/text.hpp"
+#include "game/versus/match_settings.hpp"
 
 namespace game {
 namespace {
@@ -34,7 +36,7 @@ enum MenuScreen : s32 { options_screen = 0, match_screen = 6, continue_screen = 
 
 void load_art(FrontEndArt art) { rom_archive_read_entry(front_end_art, two_d_art, art); }
 void list_main_menu() { last_main_menu_entry = main_menu_build_list(); }
-void clear_menu_words() { fill_memory(menu_words.address, 0, sizeof(MenuWords)); }
+void clear_menu_words() { fill_memory(front_end_menu.address, 0, sizeof(FrontEndMenu)); }
 bool start_is_held() { return pad_input[0].held.has(pad_start); }
 
 /// What a dialog says.
@@ -57,7 +59,7 @@ enum DialogChoice : s32 { yes = 3, done = 78, not_readable = 102, not_made = 103
 
 void open_dialog(s32 y, DialogPage page, u16 flags, s16 menu_y) {
     constexpr u8 texts_about_paks = 41;
-    spawn_menu_object(0, y, texts_about_paks, page, flags, menu_y);
+    spawn_dialog(0, y, texts_about_paks, page, flags, menu_y);
 }
 void say_that_it_failed(s32 y = 72, DialogPage page = pak_failed) {
     open_dialog(y, page, asks_menu_1 | holds_world, 156);
@@ -70,8 +72,8 @@ void say_that_it_worked(DialogPage page) {
 // --- new games -------------------------------------------------------------------------------------------------------
 
 void begin_first_stage() {
-    options->continued = false;
-    sound_menu_entry_update(0, 1);
+    options->last_slot = u8(0);
+    leave_screen(0, 1);
 }
 
 enum class Saved { none, some, unreadable };
@@ -111,14 +113,14 @@ void begin_new_game(State state) {
 
     if (save_pak == no_pak || look_for_saved_game() == Saved::none) begin_first_stage();
     else front_end->state = State::continue_menu;
-    menu_words->cursor = 0;
+    front_end_menu->cursor = 0;
 }
 
 // --- logos, titles and demonstrations --------------------------------------------------------------------------------
 
 void power_on() {
     screen_fade_start(fade_to_picture);
-    menu_words->cursor = 0;
+    front_end_menu->cursor = 0;
     title_background = blue_ground;
     load_art(logo_art);
     if (start_is_held()) {
@@ -167,6 +169,10 @@ void show_second_logo() {
 
 void attract() {
     const auto& next = attraction->next_demo;
+    if (!stages_exist) { // neither for demonstrations nor for the title's scenes
+        load_art(logo_art);
+        return front_end_restart_logos();
+    }
     if (attraction->phase != 0) {
         if (demo_maps[next] == 0) next = 0;
         start_demo_map(demo_maps[next]);
@@ -187,46 +193,25 @@ void begin_title_scene(State scene) {
     stage_data_index = scene == State::first_title_scene ? 22 : 39;
     current_map = title_scene_map(scene);
     front_end->title_scene = scene;
-    front_end_request_reload_state(State::title_begins);
+    if (!stages_exist) front_end->state = State::title_begins;
+    else front_end_request_reload_state(State::title_begins);
 }
 
 // --- the title -------------------------------------------------------------------------------------------------------
 
-/// A step counts when its button was pressed alone, and with the release. Any other button begins the code anew.
-void follow_code(u32 code, u16 held) {
-    const auto progress = code_progress[code];
-    const auto step = code_steps[code];
-    const u16 wanted = title_codes[code][s32(progress)];
-    if (wanted & held) {
-        if (wanted == held) step = CodeStep::pressed_alone;
-        else if (step == CodeStep::open) step = CodeStep::pressed_with_others;
-    } else if (step != CodeStep::open) {
-        progress = step == CodeStep::pressed_alone ? progress + 1 : 0;
-        step = CodeStep::open;
-    } else if (held) {
-        progress = 0;
-    }
-}
-void finish_code(u32 code) {
-    const auto progress = code_progress[code];
-    if (code_steps[code] == CodeStep::pressed_alone) ++progress;
-    code_steps[code] = CodeStep::open;
-    if (title_codes[code][s32(progress)] == 0) new_unlocks |= 1 << code;
-    progress = 0;
-}
-
 void show_title() {
+    constexpr u32 whole_tune = 3930; // 28 bars
     const u16 pressed = menu_pad_input(0, 0), held = pad_input[0].held;
-    for (u32 code = 0; code < title_code_count; ++code) follow_code(code, held);
+    follow_codes(held);
     if (pressed & (pad_a | pad_start)) {
-        for (u32 code = 0; code < title_code_count; ++code) finish_code(code);
-        play_ui_sound_124();
+        finish_codes();
+        play_choice_sound();
         if (save_pak != no_pak) return front_end_enter_state(State::main_menu);
         front_end->state = State::pak_check;
         problem_pak = 0;
-    } else if (front_end->counter >= 300) {
+    } else if (front_end->counter >= (stages_exist ? 300 : whole_tune)) {
         front_end_request_state(State::attract, true);
-        for (u32 code = 0; code < title_code_count; ++code) code_progress[code] = 0;
+        forget_codes();
     }
 }
 
@@ -237,42 +222,21 @@ void check_paks() {
     pak_startup_check();
 }
 
-/// Gives what the codes entered at the title promise. False when the player had it all.
-bool unlock() {
-    bool anything_new = false;
-    const auto give = [&](bool has_it, auto give_it) {
-        if (has_it) return;
-        give_it();
-        anything_new = true;
-    };
-    const auto give_flag = [&](u8 flag) { give(game_flag_test(flag), [=] { game_flag_set(flag, true); }); };
-
-    if (new_unlocks.has(1) && save_pak != no_pak) give(first_code_entered != 0, [] { first_code_entered = 1; });
-    if (new_unlocks.has(2))
-        for (u8 flag = first_bonus_flag; flag <= last_bonus_flag; ++flag) give_flag(flag);
-    if (new_unlocks.has(4)) give_flag(gauntlet_unlocked);
-    if (new_unlocks.has(8)) give_flag(arsenal_unlocked);
-    if (new_unlocks.has(16)) give_flag(one_hit_unlocked);
-    if (new_unlocks.has(32)) give(last_code_entered != 0, [] { last_code_entered = 1; });
-    new_unlocks = 0;
-    return anything_new;
-}
-
 // --- menus -----------------------------------------------------------------------------------------------------------
 
 /// Moves the cursor, and says whether an entry was chosen. More than one button at a time does nothing.
 bool choose(u16 pressed, s32 last_entry) {
-    const Ptr<s32> cursor(menu_words.address);
+    const Ptr<s32> cursor(front_end_menu.address);
     if (pressed == pad_up) front_end_cursor_up(cursor, last_entry);
     if (pressed == pad_down) front_end_cursor_down(cursor, last_entry);
     if (pressed != pad_start && pressed != pad_a) return false;
-    play_ui_sound_124();
+    play_choice_sound();
     return true;
 }
 void go_back_to(State state, s32 cursor) {
-    play_ui_sound_49_loud();
+    play_back_sound();
     front_end_enter_state(state);
-    menu_words->cursor = cursor;
+    front_end_menu->cursor = cursor;
 }
 
 void show_main_menu() {
@@ -287,11 +251,11 @@ void show_main_menu() {
     if (pressed == pad_b) return go_back_to(State::title_begins, 0);
     if (!choose(pressed, last_main_menu_entry)) return;
 
-    const s32 entry = menu_words->cursor;
+    const s32 entry = front_end_menu->cursor;
     switch (entry) {
     case new_game_entry: front_end->state = State::new_game; break;
     case match_entry:
-        menu_words->cursor = 0;
+        front_end_menu->cursor = 0;
         front_end->state = State::match_menu;
         break;
     case options_entry:
@@ -311,7 +275,7 @@ void show_continue_menu() {
     if (pressed == pad_b) return go_back_to(State::main_menu, new_game_entry);
     if (!choose(pressed, continue_menu_entries.count - 1)) return;
 
-    if (menu_words->cursor == 1) return begin_first_stage();
+    if (front_end_menu->cursor == 1) return begin_first_stage();
     switch (look_for_saved_game()) {
     case Saved::none: return begin_first_stage();
     case Saved::some: return front_end_request_state(State::continue_game, false);
@@ -332,7 +296,7 @@ void show_match_menu() {
     if (!choose(pressed, match_menu_entries.count - 1)) return;
 
     for (u32 i = 0; i < match_results.count; ++i) match_results[i] = u16(0);
-    set_play_mode(u32(menu_words->cursor) + 2);
+    set_play_mode(u32(front_end_menu->cursor) + 2);
     front_end->state = State::match_prepared;
     music_track_request(menu_track);
     start_screen_transition(menu_screens, match_screen);
@@ -345,8 +309,8 @@ void begin_training() {
     stage_data_index = 1;
     new_game_reset();
     set_play_mode(1);
-    for (u32 field = 0; field < 10; ++field) packed2_set(field, 0);
-    archive_load_to_29da00();
+    for (u32 field = 0; field < 10; ++field) game_field_set(field, 0);
+    escape_sprites_load();
     front_end_request_reload_state(State::title_begins);
 }
 
@@ -355,7 +319,7 @@ void leave_gauntlet_screen() {
     if (menu_result != begins) {
         title_setup();
         front_end_enter_state(State::main_menu);
-        menu_words->cursor = first_unlocked_entry;
+        front_end_menu->cursor = first_unlocked_entry;
         return;
     }
     frames_before_stage = 0;
@@ -377,9 +341,9 @@ void return_from_match_screen() {
     }
     front_end->counter = 0;
     front_end->delay = 0;
-    sound_request_20();
+    music_fade_out();
     front_end->state = State::match_menu;
-    menu_words->cursor = player_count - 2;
+    front_end_menu->cursor = player_count - 2;
     load_art(title_art);
 }
 
@@ -480,7 +444,7 @@ void step(State state) {
         return start_screen_transition(menu_screens, continue_screen);
     case State::options_closed:
         front_end_enter_state(State::main_menu);
-        menu_words->cursor = options_entry;
+        front_end_menu->cursor = options_entry;
         return;
     case State::training: return begin_training();
     case State::gauntlet:
@@ -514,18 +478,28 @@ void reload(State target) {
         demo_counter = 1;
         attraction->demo_follows = false;
     }
-    sound_request_20();
+    music_fade_out();
     load_stage_common_data();
     game_mode_bits = mode_play | play_is_updated;
     front_end_enter_state(target);
     game_mode_request = enter_stage;
 }
 
+/// Fades hold everything up for a moment, but not who presses START at the title: then it stays.
+bool is_held_up() {
+    if (front_end->counter >= front_end->delay) return false;
+    if (front_end->state != State::title || !(input_pressed[0] & pad_start)) return true;
+    front_end->transition = FrontEnd::none;
+    front_end->delay = 0;
+    screen_fade_start(fade_to_picture);
+    return false;
+}
+
 } // namespace
 
 void front_end_update(Ptr<ObjectSlot>) {
     if (front_end->counter < FrontEnd::highest_count) ++front_end->counter;
-    if (front_end->counter < front_end->delay) return;
+    if (is_held_up()) return;
     const u8 transition = front_end->transition;
     front_end->transition = FrontEnd::none;
     switch (transition) {
@@ -538,7 +512,7 @@ void front_end_update(Ptr<ObjectSlot>) {
 bool spawn_front_end_object() {
     const Ptr<ObjectSlot> object = object_alloc(3, 4, 256);
     if (!object) return false;
-    object->mark = 128;
+    object->role = keeper_role;
     object->record.as<ScreenRecord>()->in_use = u16(4);
     object->drawable = true;
     object->enable_bits = mode_title | title_is_updated;
@@ -554,11 +528,11 @@ void front_end_enter_state(State state) {
     clear_menu_words();
     text_records_clear();
     if (state == State::main_menu) {
-        if (unlock()) sound_play(4, 55, 127, 64, 12);
+        if (unlock_what_codes_promise()) sound_play(4, 55, 127, 64, 12);
         list_main_menu();
         front_end->counter = 0;
         front_end->delay = 0;
-        sound_request_20();
+        music_fade_out();
     } else if (state == State::matches) {
         music_track_request(menu_track);
     }
@@ -608,7 +582,7 @@ void front_end_init_state() {
     attraction->phase = 0;
     attraction->next_demo = 0;
 }
-void front_end_enter_state_37() { front_end->state = State::last_checkpoint; }
+void front_end_return_to_checkpoint() { front_end->state = State::last_checkpoint; }
 
 // --- before play -----------------------------------------------------------------------------------------------------
 
@@ -618,7 +592,7 @@ void start_demo_map(u32 map) {
     new_game_reset();
     set_play_mode(1);
     stage_progress->difficulty = 0;
-    player_kind_override();
+    demo_controls_set();
     front_end_request_reload_state(State::title_begins);
 }
 
@@ -629,22 +603,22 @@ void set_play_mode(u32 players) {
 
 static constexpr Global<0x8011D77C, u8> kind_before_demo;
 static void set_first_player_kind(u8 kind) {
-    options->player_kinds[0] = kind;
-    character_kind_value(0);
+    options->control_options[0] = kind;
+    player_button_assignment_set(0);
 }
-void player_kind_override() {
+void demo_controls_set() {
     constexpr u8 demo_kind = 20;
-    kind_before_demo = options->player_kinds[0];
+    kind_before_demo = options->control_options[0];
     set_first_player_kind(demo_kind);
 }
-void player_kind_restore() { set_first_player_kind(kind_before_demo); }
+void demo_controls_restore() { set_first_player_kind(kind_before_demo); }
 
 // --- menus -----------------------------------------------------------------------------------------------------------
 
 static void move_cursor(Ptr<s32> cursor, s32 to, s32 scroll) {
     *cursor = to;
     if (front_end->state == State::main_menu) carousel_scroll = scroll;
-    play_ui_sound_49();
+    play_cursor_sound();
 }
 void front_end_cursor_down(Ptr<s32> cursor, s32 last) { move_cursor(cursor, *cursor == last ? 0 : *cursor + 1, 14); }
 void front_end_cursor_up(Ptr<s32> cursor, s32 last) { move_cursor(cursor, *cursor == 0 ? last : *cursor - 1, -14); }
@@ -652,7 +626,7 @@ void front_end_cursor_up(Ptr<s32> cursor, s32 last) { move_cursor(cursor, *curso
 extern const std::span<const RoutineEntry> front_end_routines{
     routines<spawn_front_end_object, front_end_update, front_end_enter_state, front_end_request_state,
              front_end_request_reload_state, front_end_start_fade_out, front_end_restart_logos, title_setup,
-             front_end_init_state, front_end_enter_state_37, start_demo_map, set_play_mode, player_kind_override,
-             player_kind_restore, front_end_cursor_down, front_end_cursor_up>};
+             front_end_init_state, front_end_return_to_checkpoint, start_demo_map, set_play_mode, demo_controls_set,
+             demo_controls_restore, front_end_cursor_down, front_end_cursor_up>};
 
 } // namespace game

@@ -55,12 +55,6 @@ static_assert(fits(&FrontEnd::state, &FrontEnd::target, &FrontEnd::transition, &
                    &FrontEnd::title_scene));
 inline constexpr Global<0x8010DBE8, FrontEnd> front_end;
 
-/// What the objects of flat screens have for themselves.
-union ScreenRecord {
-    u8 bytes[12];
-    Field<0xA, u16> in_use;
-};
-
 bool spawn_front_end_object();
 GUEST_ROUTINE(0x80091F18, spawn_front_end_object);
 void front_end_update(Ptr<ObjectSlot> object);
@@ -88,8 +82,8 @@ void title_setup();
 GUEST_ROUTINE(0x800900E8, title_setup);
 void front_end_init_state(); // as after power-on
 GUEST_ROUTINE(0x8008EEE0, front_end_init_state);
-void front_end_enter_state_37();
-GUEST_ROUTINE(0x8008EF18, front_end_enter_state_37);
+void front_end_return_to_checkpoint();
+GUEST_ROUTINE(0x8008EF18, front_end_return_to_checkpoint);
 
 // --- before play -----------------------------------------------------------------------------------------------------
 
@@ -100,26 +94,24 @@ void set_play_mode(u32 players);
 GUEST_ROUTINE(0x8008F2D8, set_play_mode);
 
 // Demonstrations are played by a character of their own.
-void player_kind_override();
-GUEST_ROUTINE(0x8008F318, player_kind_override);
-void player_kind_restore();
-GUEST_ROUTINE(0x8008F350, player_kind_restore);
+void demo_controls_set();
+GUEST_ROUTINE(0x8008F318, demo_controls_set);
+void demo_controls_restore();
+GUEST_ROUTINE(0x8008F350, demo_controls_restore);
 
 // --- menus -----------------------------------------------------------------------------------------------------------
 
-union MenuWords {
+union FrontEndMenu {
     u8 bytes[16];
     Field<0, s32> cursor;
 };
-inline constexpr Global<0x8011D754, MenuWords> menu_words; // cleared with each change of state
+inline constexpr Global<0x8011D754, FrontEndMenu> front_end_menu; // cleared with each change of state
 
 // These go round at both ends.
 void front_end_cursor_down(Ptr<s32> cursor, s32 last);
 GUEST_ROUTINE(0x80090024, front_end_cursor_down);
 void front_end_cursor_up(Ptr<s32> cursor, s32 last);
 GUEST_ROUTINE(0x80090088, front_end_cursor_up);
-
-inline constexpr Global<0x80111E8C, s32> menu_result; // of the screen or menu that was open last
 
 // --- the way through logos, titles and demonstrations ----------------------------------------------------------------
 
@@ -133,20 +125,6 @@ union Attraction {
 static_assert(fits(&Attraction::phase, &Attraction::next_demo, &Attraction::logos_must_be_seen,
                    &Attraction::demo_follows));
 inline constexpr Global<0x8010D590, Attraction> attraction;
-
-// --- codes -----------------------------------------------------------------------------------------------------------
-
-/// At the title, buttons pressed one after the other unlock something. A code is a list of buttons that ends with 0;
-/// its last one is A or START.
-inline constexpr u32 title_code_count = 6;
-enum class CodeStep : u32 { open, pressed_with_others, pressed_alone };
-inline constexpr GlobalArray<0x8010DC80, u32, title_code_count> code_progress;
-inline constexpr GlobalArray<0x8010DC98, CodeStep, title_code_count> code_steps;
-inline constexpr GlobalArray<0x8010DCB0, Ptr<u16>, title_code_count> title_codes;
-
-inline constexpr Global<0x8010DCC8, u8> new_unlocks; // a bit for each code; the main menu gives what they promise
-inline constexpr Global<0x8010DC7C, u32> first_code_entered;
-inline constexpr Global<0x8010DCCC, u32> last_code_entered;
 
 // --- pictures --------------------------------------------------------------------------------------------------------
 

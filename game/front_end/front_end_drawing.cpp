@@ -1,6 +1,6 @@
-#include "game/front_end/dialog.hpp"
 #include "game/front_end/main_menu.hpp"
 #include "game/game_state.hpp"
+#include "game/menus/dialog.hpp"
 #include "game/two_d/rectangles.hpp"
 
 #include <algorithm>
@@ -37,7 +37,7 @@ constexpr u8 lower_alpha(s32 band) { return u8(255 - 255 * (band + 1) / bands); 
 void front_end_draw(Ptr<ObjectSlot>) {
     const State state = front_end->state;
     const bool has_background = (state >= State::title_begins && u8(state) <= 28) || state >= State::dialog;
-    const s32 cursor = menu_words->cursor;
+    const s32 cursor = front_end_menu->cursor;
     const auto dim = [] {
         rect_set_color(0, 0, 0, 200);
         rect_draw_wh(main_gfx_pointer, 0, 0, width, 200);
@@ -47,7 +47,7 @@ void front_end_draw(Ptr<ObjectSlot>) {
     if (has_background) {
         const Ptr<Sprite2D> background = front_end_sprites + background_sprite;
         sprite_set_rgba(background, 255, 255, 255, 255);
-        sprite_set_transform_arg(background, -10000);
+        sprite_set_depth(background, -10000);
         sprite_draw_at(main_gfx_pointer, background, 0, 0);
     }
     switch (state) {
@@ -58,7 +58,7 @@ void front_end_draw(Ptr<ObjectSlot>) {
         break;
     }
     case State::title:
-        sprite_set_flag10(front_end_sprites + prompt_sprite, true);
+        sprite_set_blinking(front_end_sprites + prompt_sprite, true);
         draw_centred(main_gfx_pointer, front_end_sprites + prompt_sprite, 168);
         break;
     case State::main_menu:
@@ -80,7 +80,7 @@ void front_end_draw(Ptr<ObjectSlot>) {
 void draw_menu_column(Ptr<Ptr<DisplayCommand>> list, Ptr<Ptr<Sprite2D>> entries, s32 count, s32 selected, s32 top,
                       s32 row_height) {
     for (s32 i = 0; i < count; ++i) {
-        sprite_set_flag10(entries[i], i == selected);
+        sprite_set_blinking(entries[i], i == selected);
         draw_entry(list, entries[i], top + i * row_height, i == selected ? 255 : 85);
     }
 }
@@ -103,7 +103,7 @@ void draw_menu_carousel(Ptr<Ptr<DisplayCommand>> list, Ptr<Ptr<Sprite2D>> entrie
         const Ptr<Sprite2D> sprite = entry(slot);
         const s32 y = start + slot * row_height + (row_height - sprite->height) / 2;
         if (!rests && !shown.overlap({y, y + sprite->height})) return;
-        if (look == plain) sprite_set_flag10(sprite, false);
+        if (look == plain) sprite_set_blinking(sprite, false);
         draw_entry(list, sprite, y, alpha);
     };
 
@@ -118,7 +118,7 @@ void draw_menu_carousel(Ptr<Ptr<DisplayCommand>> list, Ptr<Ptr<Sprite2D>> entrie
     }
     if (rests) {
         show_only(list, {0, height});
-        sprite_set_flag10(entry(1), true);
+        sprite_set_blinking(entry(1), true);
         draw(1, {0, height}, 255, as_it_is);
     } else {
         const Rows middle{top + row_height, top + 2 * row_height};

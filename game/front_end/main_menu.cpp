@@ -11,9 +11,9 @@ struct Unlocked {
     FrontEndState state;
 };
 constexpr Unlocked unlocked_entries[]{
-    {unlock_flag_93_test, gauntlet_sprite, FrontEndState::gauntlet},
-    {unlock_flag_96_test, arsenal_sprite, FrontEndState::arsenal_game},
-    {unlock_flag_95_test, one_hit_sprite, FrontEndState::one_hit_game},
+    {gauntlet_is_unlocked, gauntlet_sprite, FrontEndState::gauntlet},
+    {arsenal_is_unlocked, arsenal_sprite, FrontEndState::arsenal_game},
+    {one_hit_is_unlocked, one_hit_sprite, FrontEndState::one_hit_game},
 };
 
 } // namespace

@@ -1,11 +1,13 @@
 #include "game/graphics/frame.hpp"
 
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/objects/object_pool.hpp"
 #include "game/pending.hpp"
-#include "game/system/graphics_tasks.hpp"
-#include "game/system/waits.hpp"
+#include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/world/areas.hpp"
+#include "game/world/character.hpp"
 
 namespace game {
 namespace {
@@ -67,12 +69,12 @@ void render_frame_task() {
     gfx_submit(overlay, bytes_since(overlay), line_microcode, ends_frame);
 }
 
-bool hold_screen_updates() {
+bool drawing_resume() {
     drawing_enabled = true;
     return true;
 }
-bool release_screen_updates() {
-    wait_while_guest_flag();
+bool drawing_pause() {
+    wait_for_graphics_tasks();
     drawing_enabled = false;
     return true;
 }
@@ -103,7 +105,7 @@ static u32 background() {
     switch (game_mode_bits >> 8) {
     case mode_play >> 8:
     case mode_event >> 8: {
-        if (!check_entry_flag88()) return black;
+        if (!view_has_fog()) return black;
         const u32 pixel =
             (fog_colour->red << 8 & 0xF800) | (fog_colour->green << 3 & 0x07C0) | (fog_colour->blue >> 2 & 0x003E) | 1;
         return pixel * 0x10001;
@@ -156,8 +158,7 @@ void view_setup_camera(Ptr<ViewMatrices> matrices, s16 view, float aspect) {
         Point eye{0, 0, 200}, target{0, 0, 0};
     } camera;
     if (game_mode_bits.has(mode_play) && !event_camera_on)
-        camera = {player_camera_angle, 10, check_entry_flag88() ? 10000.0f : 5500.0f, player_eye[view],
-                  player_target[view]};
+        camera = {player_camera_angle, 10, view_has_fog() ? 10000.0f : 5500.0f, player_eye[view], player_target[view]};
     else if (game_mode_bits.has(mode_event) || event_camera_on)
         camera = {event_camera_angle, 12, 5500, event_eye[view], event_target[view]};
 
@@ -173,27 +174,25 @@ void view_setup_camera(Ptr<ViewMatrices> matrices, s16 view, float aspect) {
                               gfx::multiply_projection(placement)});
 }
 
-void store_view_point(float x, float y, float z, s16 view) {
+void player_target_set(float x, float y, float z, s16 view) {
     player_target.set(view, {x, y, z});
     if (x == player_eye.x[view] && z == player_eye.z[view]) player_target.x[view] += view_point_shift.value();
 }
 
-void store_view_point_player_relative(float x, float y, float z, s16 view) {
-    view_point_over_player->x = x;
-    view_point_over_player->y = y - player_records[0]->position->y;
-    view_point_over_player->z = z;
+void player_eye_set(float x, float y, float z, s16 view) {
+    start_eyes[0].x = x;
+    start_eyes[0].y = y - player_records[0]->position->y;
+    start_eyes[0].z = z;
     player_camera_angle = player_view_angle;
     player_eye.set(view, {x, y, z});
 }
 
-bool check_entry_flag88() {
-    const CurrentAreas& areas = current_areas[view_index != 0];
-    const s16 first = areas.first == -1 ? s16(0) : areas.first;
-    const s16 second = areas.second == -1 ? first : areas.second;
-    return !stage_areas[first].flags.has(Area::unfogged) || !stage_areas[second].flags.has(Area::unfogged);
+bool view_has_fog() {
+    const auto [first, second] = viewed_areas();
+    return !stage_areas[first].flags.has(Area::closed) || !stage_areas[second].flags.has(Area::closed);
 }
 
-void update_view_direction(float angle, s16 light) {
+void light_turn(float angle, s16 light) {
     const float turned = float(angle + light_angle_offset);
     const auto& direction = turning_lights[light != 0].lights[0].direction;
     direction[0] = to_s8(sin_f32(turned) * 127.0f);
@@ -201,9 +200,9 @@ void update_view_direction(float angle, s16 light) {
 }
 
 extern const std::span<const RoutineEntry> frame_routines{
-    routines<render_frame_task, hold_screen_updates, release_screen_updates, view_render, view_setup_camera,
-             store_view_point, store_view_point_player_relative, check_entry_flag88, update_view_direction,
-             gfx_emit_frame_clear, gfx_emit_segments, gfx_emit_frame_head, gfx_emit_frame_head_alt, gfx_emit_view_head,
-             gfx_emit_static_pair_a, gfx_emit_static_pair_b, gfx_emit_static_pair_c, gfx_emit_static_pair_d>};
+    routines<render_frame_task, drawing_resume, drawing_pause, view_render, view_setup_camera, player_target_set,
+             player_eye_set, view_has_fog, light_turn, gfx_emit_frame_clear, gfx_emit_segments, gfx_emit_frame_head,
+             gfx_emit_frame_head_alt, gfx_emit_view_head, gfx_emit_static_pair_a, gfx_emit_static_pair_b,
+             gfx_emit_static_pair_c, gfx_emit_static_pair_d>};
 
 } // namespace game

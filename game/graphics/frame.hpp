@@ -16,10 +16,10 @@ GUEST_ROUTINE(0x80025F10, render_frame_task);
 /// Frames are built and drawn while this holds. Its end waits for those that are being drawn, so that what they show
 /// can change. Both return true.
 inline constexpr Global<0x80105201, u8> drawing_enabled;
-bool hold_screen_updates();
-GUEST_ROUTINE(0x8004DAAC, hold_screen_updates);
-bool release_screen_updates();
-GUEST_ROUTINE(0x8004DAC0, release_screen_updates);
+bool drawing_resume();
+GUEST_ROUTINE(0x8004DAAC, drawing_resume);
+bool drawing_pause();
+GUEST_ROUTINE(0x8004DAC0, drawing_pause);
 
 inline constexpr Global<0x8010EDE5, u8> skip_next_frame;
 enum : u8 { half_faded = 128 }; // when more than that is gone, the second list stays empty
@@ -58,9 +58,6 @@ GUEST_ROUTINE(0x800262FC, view_setup_camera);
 
 inline constexpr Global<0x80104528, FixedMatrix> fixed_identity_matrix; // for models whose points are the world's
 
-struct Point {
-    float x, y, z;
-};
 /// A point for each view, its coordinates apart.
 template <u32 X, u32 Y, u32 Z> struct ViewPoints {
     GlobalArray<X, float, 4> x;
@@ -82,33 +79,26 @@ inline constexpr Global<0x80103754, float> player_view_angle; // from the next m
 inline constexpr Global<0x80103758, float> player_camera_angle;
 inline constexpr Global<0x8010375C, float> event_camera_angle;
 
-inline constexpr Global<0x8016A464, Vector> view_point_over_player; // the player camera's eye, its height from his feet
-
 /// Sets what the player camera of a view looks at.
-void store_view_point(float x, float y, float z, s16 view);
-GUEST_ROUTINE(0x800266D0, store_view_point);
+void player_target_set(float x, float y, float z, s16 view);
+GUEST_ROUTINE(0x800266D0, player_target_set);
 inline constexpr Global<0x801158A0, double> view_point_shift; // keeps the camera from looking straight up or down
 /// Sets where the player camera of a view stands.
-void store_view_point_player_relative(float x, float y, float z, s16 view);
-GUEST_ROUTINE(0x80026760, store_view_point_player_relative);
+void player_eye_set(float x, float y, float z, s16 view);
+GUEST_ROUTINE(0x80026760, player_eye_set);
 
 /// False when there is no fog in the areas that the view's player is in. There the view ends earlier, in black.
-bool check_entry_flag88();
-GUEST_ROUTINE(0x8003F53C, check_entry_flag88);
+bool view_has_fog();
+GUEST_ROUTINE(0x8003F53C, view_has_fog);
 
 // --- light -----------------------------------------------------------------------------------------------------------
 
-template <u32 Count> union LightSet {
-    u8 bytes[8 + 16 * Count];
-    Inner<0, Light> ambient; // has no direction
-    Array<8, Light, Count> lights;
-};
 inline constexpr GlobalArray<0x80103760, LightSet<1>, 2> turning_lights;
 inline constexpr Global<0x80103790, LightSet<2>> screen_lights; // where no stage has its own
 
 /// Turns one of the turning lights about the vertical axis.
-void update_view_direction(float angle, s16 light);
-GUEST_ROUTINE(0x800267CC, update_view_direction);
+void light_turn(float angle, s16 light);
+GUEST_ROUTINE(0x800267CC, light_turn);
 inline constexpr Global<0x801158A8, double> light_angle_offset;
 
 // --- the beginning of a list -----------------------------------------------------------------------------------------
@@ -128,7 +118,7 @@ GUEST_ROUTINE(0x80026EB8, gfx_emit_frame_clear);
 
 // What the segments of a frame's lists stand for.
 inline constexpr u32 common_models = 0x80229A00;
-inline constexpr Global<0x801AADF8, u32> segment_1;
+inline constexpr Global<0x801AADF8, u32> segment_1; // data that all stages need
 inline constexpr Global<0x801C702C, u32> segment_3;
 inline constexpr Global<0x801C163C, u32> segment_4;
 inline constexpr Global<0x8013AA10, u32> segment_5;
@@ -147,7 +137,7 @@ inline constexpr GlobalArray<0x80103A80, DisplayCommand, 2> views_setup_list;
 inline constexpr GlobalArray<0x80103A90, DisplayCommand, 2> setup_list_b;
 inline constexpr GlobalArray<0x80103AA0, DisplayCommand, 2> setup_list_c;
 inline constexpr GlobalArray<0x80103AB0, DisplayCommand, 2> setup_list_d;
-inline constexpr GlobalArray<0x80103AC0, DisplayCommand, 33> view_setup_list;
+inline constexpr GlobalArray<0x80103AC0, DisplayCommand, 14> view_setup_list;
 inline constexpr Global<0x801038AC, u32> frame_needs_full_setup;
 inline constexpr Global<0x801038B0, u32> other_frame_needs_full_setup;
 inline constexpr Global<0x801038B4, u32> views_need_full_setup;

@@ -31,6 +31,12 @@ union Light {
 };
 static_assert(fits(&Light::colour, &Light::colour_copy, &Light::direction));
 
+template <u32 Count> union LightSet {
+    u8 bytes[8 + 16 * Count];
+    Inner<0, Light> ambient; // has no direction
+    Array<8, Light, Count> lights;
+};
+
 union LookAtConstants {
     u8 bytes[16];
     Field<0, double> look_length; // negative: the view looks against its z axis

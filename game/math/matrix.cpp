@@ -45,6 +45,39 @@ void make_scale(Ptr<Matrix> result, float x, float y, float z) {
 
 } // namespace
 
+// --- placing things --------------------------------------------------------------------------------------------------
+
+void matrix_start() { matrix_copy(current_matrix, identity_matrix); }
+
+Point matrix_local_point(Point point) {
+    const Local<float, 3> local;
+    const Ptr<float> x = local;
+    matrix_untransform_point(point.x, point.y, point.z, x, x + 1, x + 2);
+    return {local[0], local[1], local[2]};
+}
+
+void matrix_turn_zyx(Point angles) {
+    if (angles.z != 0) matrix_rotate_z(angles.z);
+    matrix_rotate_y(angles.y);
+    if (angles.x != 0) matrix_rotate_x(angles.x);
+}
+void matrix_turn_xyz(Point angles) {
+    matrix_rotate_x(angles.x);
+    matrix_rotate_y(angles.y);
+    matrix_rotate_z(angles.z);
+}
+
+MatrixScope::MatrixScope() {
+    matrix_copy(matrix_stack + matrix_stack_depth, current_matrix);
+    ++matrix_stack_depth;
+}
+MatrixScope::~MatrixScope() {
+    --matrix_stack_depth;
+    matrix_copy(current_matrix, matrix_stack + matrix_stack_depth);
+}
+
+// --- the game's routines ---------------------------------------------------------------------------------------------
+
 void matrix_copy(Ptr<Matrix> to, Ptr<Matrix> from) { copy(to, from); }
 
 void matrix_multiply_current(Ptr<Matrix> inner) { multiply(*inner, current_matrix); }

@@ -1,6 +1,6 @@
 /// The game places everything with 4x3 matrices: three axes and a translation. Callers put a stored matrix or the
-/// identity into the current matrix, set its translation, turn and scale it here, and convert it for the graphics
-/// microcode. A rotation or a scale acts in the matrix's own frame, before the placement that the matrix already holds.
+/// identity into the current matrix, move, turn and scale it here, and convert it for the graphics microcode. Each step
+/// acts in the matrix's own frame, before the placement that the matrix already holds.
 #pragma once
 
 #include "game/math/fixed_matrix.hpp"
@@ -23,6 +23,8 @@ static_assert(fits(&Matrix::axes, &Matrix::translation));
 inline constexpr Global<0x80187FE8, Matrix> current_matrix;
 inline constexpr Global<0x801792A0, Matrix> second_matrix;
 inline constexpr Global<0x801044F4, Matrix> identity_matrix;
+inline constexpr GlobalArray<0x8015D288, Matrix, 8> matrix_stack;
+inline constexpr Global<0x801044F0, s32> matrix_stack_depth;
 
 union MatrixConstants {
     u8 bytes[32];
@@ -32,6 +34,43 @@ union MatrixConstants {
     Field<0x18, double> one;
 };
 inline constexpr Global<0x80116A40, MatrixConstants> matrix_constants;
+
+// --- placing things --------------------------------------------------------------------------------------------------
+
+void matrix_start(); // at the origin of the world, not turned
+
+/// Where a point of the current matrix's frame lies in the world. Reckons as wide as the coordinates are: the game has
+/// doubles in some places.
+Point matrix_point(const auto& x, const auto& y, const auto& z) {
+    const Matrix& matrix = *current_matrix;
+    const auto along = [&](u32 column) {
+        const auto turned = y * matrix(1, column) + x * matrix(0, column) + z * matrix(2, column);
+        return float(turned + matrix(3, column));
+    };
+    return {along(0), along(1), along(2)};
+}
+inline Point matrix_point(Point point) { return matrix_point(point.x, point.y, point.z); }
+/// The way back: a point of the world in the current matrix's frame, which must not be scaled.
+Point matrix_local_point(Point point);
+
+/// Moves the current matrix within its own frame.
+void matrix_move(const auto& x, const auto& y, const auto& z) { *current_matrix->translation = matrix_point(x, y, z); }
+inline void matrix_move(Point by) { matrix_move(by.x, by.y, by.z); }
+
+// Turns by radians about all axes, in this order.
+void matrix_turn_zyx(Point angles);
+void matrix_turn_xyz(Point angles);
+
+/// Keeps the current matrix on the matrix stack, and brings it back in the end: parts are placed in the frame of the
+/// whole, one after the other.
+class MatrixScope {
+public:
+    MatrixScope();
+    MatrixScope(const MatrixScope&) = delete;
+    ~MatrixScope();
+};
+
+// --- the game's routines ---------------------------------------------------------------------------------------------
 
 void matrix_copy(Ptr<Matrix> to, Ptr<Matrix> from);
 GUEST_ROUTINE(0x8004A440, matrix_copy);

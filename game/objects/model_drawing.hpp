@@ -23,8 +23,11 @@ union EffectRecord {
     Inner<0x030, Matrix> matrix;
     Inner<0x060, FixedMatrix> fixed_matrix;
     Field<0x168, Ptr<DisplayCommand>> model;
+    Field<0x16C, u16> in_use;
 };
-static_assert(fits(&EffectRecord::placement, &EffectRecord::matrix, &EffectRecord::fixed_matrix, &EffectRecord::model));
+static_assert(fits(&EffectRecord::placement, &EffectRecord::matrix, &EffectRecord::fixed_matrix, &EffectRecord::model,
+                   &EffectRecord::in_use));
+inline constexpr GlobalArray<0x80134740, EffectRecord, 35> effect_records;
 
 union SmallEffectRecord {
     u8 bytes[200];
@@ -32,9 +35,11 @@ union SmallEffectRecord {
     Inner<0x48, Matrix> matrix;
     Inner<0x78, FixedMatrix> fixed_matrix;
     Field<0xC0, Ptr<DisplayCommand>> model;
+    Field<0xC4, u16> in_use;
 };
 static_assert(fits(&SmallEffectRecord::placement, &SmallEffectRecord::matrix, &SmallEffectRecord::fixed_matrix,
-                   &SmallEffectRecord::model));
+                   &SmallEffectRecord::model, &SmallEffectRecord::in_use));
+inline constexpr GlobalArray<0x801C1750, SmallEffectRecord, 40> small_effect_records;
 
 union ModelRecord {
     u8 bytes[0x1E8];
@@ -63,27 +68,27 @@ GUEST_ROUTINE(0x80028594, object_matrix_build_child);
 void object_rotation_build(Ptr<ModelRecord> record); // turned only
 GUEST_ROUTINE(0x800286D8, object_rotation_build);
 
-void object_matrix_build_b(Ptr<EffectRecord> record);
-GUEST_ROUTINE(0x80028740, object_matrix_build_b);
-void object_matrix_build_yx(Ptr<EffectRecord> record); // not turned about z
-GUEST_ROUTINE(0x80028A68, object_matrix_build_yx);
-void object_matrix_build_c(Ptr<SmallEffectRecord> record);
-GUEST_ROUTINE(0x800288D4, object_matrix_build_c);
+void effect_matrix_build(Ptr<EffectRecord> record);
+GUEST_ROUTINE(0x80028740, effect_matrix_build);
+void effect_matrix_build_yx(Ptr<EffectRecord> record); // not turned about z
+GUEST_ROUTINE(0x80028A68, effect_matrix_build_yx);
+void small_effect_matrix_build(Ptr<SmallEffectRecord> record);
+GUEST_ROUTINE(0x800288D4, small_effect_matrix_build);
 
 // --- drawing ---------------------------------------------------------------------------------------------------------
 
-void emit_matrix_and_display_list(Ptr<EffectRecord> record);
-GUEST_ROUTINE(0x800282BC, emit_matrix_and_display_list);
-void emit_matrix_and_display_list_b(Ptr<SmallEffectRecord> record);
-GUEST_ROUTINE(0x80028334, emit_matrix_and_display_list_b);
+void effect_draw_model(Ptr<EffectRecord> record);
+GUEST_ROUTINE(0x800282BC, effect_draw_model);
+void small_effect_draw_model(Ptr<SmallEffectRecord> record);
+GUEST_ROUTINE(0x80028334, small_effect_draw_model);
 
 /// Draws the model with the light of its area, unless it is out of view.
 void object_draw_model(Ptr<ModelRecord> record);
 GUEST_ROUTINE(0x8002815C, object_draw_model);
 
 /// Sets the fog of an area, if the players are in any. -1 if not.
-s16 get_view_entry_index(s16 area);
-GUEST_ROUTINE(0x8003E800, get_view_entry_index);
+s16 view_fog_set(s16 area);
+GUEST_ROUTINE(0x8003E800, view_fog_set);
 
 /// Whether a square around the point may be seen from the current view's camera. Heights don't count.
 bool object_in_view_test(Ptr<Vector> position, float radius);

@@ -1,6 +1,12 @@
 #include "game/objects/object_pool.hpp"
 
 #include "game/game_state.hpp"
+#include "game/objects/model_drawing.hpp"
+#include "game/objects/screen_record.hpp"
+#include "game/world/area_drawing.hpp"
+#include "game/world/character.hpp"
+#include "game/world/scenery.hpp"
+#include "game/world/things.hpp"
 
 namespace game {
 namespace {
@@ -11,32 +17,18 @@ struct Kind {
     u32 records = 0;
     u16 record_size = 0;
     u16 count = 0;
-    u16 in_use = 0; // offset of the halfword that its creator sets
+    u16 in_use = 0;
 
     Reference<u16> used(Ptr<ObjectRecord> record) const { return *Ptr<u16>(record.address + in_use); }
     Ptr<ObjectRecord> operator[](u32 index) const { return Ptr<ObjectRecord>(records + index * record_size); }
 };
 
-constexpr std::array<Kind, 22> kinds{{
-    {0x80179350, 6528, 8, 0x92},  {0x801B2780, 576, 84, 0x92},
-    {0x80134740, 368, 35, 0x16C}, {0x80178870, 12, 10, 0x0A},
-    {0x80165580, 136, 8, 0x80},   {0x801A8C80, 4, 10, 0x00},
-    {0x80130D90, 184, 80, 0x02},  {0x8016A4F0, 3880, 15, 0x92},
-    {0x801BFC00, 568, 10, 0x92},  {},
-    {0x801B0D68, 96, 10, 0x00},   {0x8013A120, 368, 4, 0x1A},
-    {0x801BF7E8, 232, 2, 0x00},   {0x801C3820, 144, 15, 0x00},
-    {0x80159D30, 680, 20, 0x2A4}, {0x801C1750, 200, 40, 0xC4},
-    {0x801D2CA0, 488, 5, 0x1E0},  {0x80169E10, 280, 5, 0x00},
-    {0x801A8CB0, 184, 40, 0xAC},  {0x801B2780, 576, 84, 0x92},
-    {0x80178A90, 40, 20, 0x00},   {0x801B1190, 80, 70, 0x02},
-}};
-enum : s16 { characters = 0, plain = 1, tracked_plain = 19, chained = 18 };
-
-union CharacterRecord {
-    u8 bytes[6528];
-    Field<0x16F4, u8> index;
-    Field<0x1740, u32> extra; // cleared with the record
-};
+/// A kind is a table of records, and the field that their creators set: it is 0 in a record that is free.
+template <u32 Address, class Record, u32 Count, u32 InUse, class T>
+constexpr Kind kind(GlobalArray<Address, Record, Count>, Field<InUse, T> Record::*) {
+    static_assert(sizeof(T) == 2);
+    return {Address, sizeof(Record), Count, InUse};
+}
 
 // Records of the chained kind know their neighbours in age by index.
 union ChainedRecord {
@@ -46,9 +38,37 @@ union ChainedRecord {
     Field<0xB2, s16> older;
     Field<0xB4, Ptr<ObjectSlot>> owner;
 };
-constexpr GlobalArray<kinds[chained].records, ChainedRecord, kinds[chained].count> chained_records;
+constexpr GlobalArray<0x801A8CB0, ChainedRecord, 40> chained_records;
 constexpr Global<0x8011D3B0, s32> oldest_chained;
 constexpr Global<0x8011D3B4, s32> newest_chained;
+
+constexpr Kind things = kind(GlobalArray<0x801B2780, Prop, 84>(), &Prop::role);
+// In numbers: kinds whose records have no type yet.
+constexpr std::array<Kind, 22> kinds{{
+    kind(characters, &Character::role),
+    things,
+    kind(effect_records, &EffectRecord::in_use),
+    kind(GlobalArray<0x80178870, ScreenRecord, 10>(), &ScreenRecord::in_use),
+    kind(GlobalArray<0x80165580, AreaDrawing, 8>(), &AreaDrawing::in_use),
+    {0x801A8C80, 4, 10, 0x00},
+    kind(GlobalArray<0x80130D90, LitScenery, 80>(), &LitScenery::in_use),
+    {0x8016A4F0, 3880, 15, 0x92},
+    {0x801BFC00, 568, 10, 0x92},
+    {},
+    {0x801B0D68, 96, 10, 0x00},
+    {0x8013A120, 368, 4, 0x1A},
+    {0x801BF7E8, 232, 2, 0x00},
+    {0x801C3820, 144, 15, 0x00},
+    {0x80159D30, 680, 20, 0x2A4},
+    kind(small_effect_records, &SmallEffectRecord::in_use),
+    {0x801D2CA0, 488, 5, 0x1E0},
+    {0x80169E10, 280, 5, 0x00},
+    kind(chained_records, &ChainedRecord::in_use),
+    things,
+    {0x80178A90, 40, 20, 0x00},
+    kind(GlobalArray<0x801B1190, PlainScenery, 70>(), &PlainScenery::in_use),
+}};
+enum : s16 { character_kind = 0, thing_kind = 1, tracked_thing_kind = 19, chained_kind = 18 };
 
 Ptr<ObjectRecord> chain_as_newest(s32 index) {
     chained_records[newest_chained].newer = s16(index);
@@ -138,10 +158,9 @@ void object_pool_init() {
 void object_kind_tables_reset() {
     for (const Kind& kind : kinds)
         for (u32 i = 0; i < kind.count; ++i) kind.used(kind[i]) = 0;
-    for (u32 i = 0; i < kinds[characters].count; ++i) {
-        const auto character = kinds[characters][i].as<CharacterRecord>();
-        character->index = u8(i);
-        character->extra = 0;
+    for (u32 i = 0; i < characters.count; ++i) {
+        characters[i].index = u8(i);
+        characters[i].slot = null;
     }
     oldest_chained = newest_chained = 0;
 }
@@ -159,12 +178,12 @@ Ptr<ObjectSlot> object_alloc(s16 kind, s16 update_order, s16 draw_key) {
     slot->record = record;
     slot->update_order = u8(update_order);
     slot->draw_key = draw_key;
-    slot->mark = 0;
+    slot->role = 0;
     slot->kind = u8(kind);
     slot->drawable = 0;
 
-    if (kind == characters || kind == 7 || kind == tracked_plain) object_tracked_list_append(slot);
-    if (kind == tracked_plain) slot->kind = plain;
+    if (kind == character_kind || kind == 7 || kind == tracked_thing_kind) object_tracked_list_append(slot);
+    if (kind == tracked_thing_kind) slot->kind = thing_kind;
     if (update_order != not_updated) object_update_list_insert(slot, update_order);
     if (draw_key != not_drawn) object_draw_list_insert(slot, draw_key);
     return slot;
@@ -176,18 +195,18 @@ bool object_free(Ptr<ObjectSlot> slot) {
     slot->free->previous = null;
     free_head = slot;
 
-    slot->mark = 0;
+    slot->role = 0;
     slot->enable_bits = 0;
     object_kind_record_release(slot);
     if (slot->update_order != not_updated) object_update_list_remove(slot);
     if (slot->draw_key != not_drawn) object_draw_list_remove(slot);
-    object_list_unlink(slot);
+    object_tracked_list_remove(slot);
     return true;
 }
 
 Ptr<ObjectRecord> object_kind_record_find(s16 kind) {
     if (kind < 0 || kind >= s16(kinds.size())) return null;
-    if (kind == chained) return kind18_record_take();
+    if (kind == chained_kind) return kind18_record_take();
     const Kind& table = kinds[kind];
     for (u32 i = 0; i < table.count; ++i)
         if (table.used(table[i]) == 0) return table[i];
@@ -197,9 +216,9 @@ Ptr<ObjectRecord> object_kind_record_find(s16 kind) {
 void object_kind_record_release(Ptr<ObjectSlot> slot) {
     const u8 kind = slot->kind;
     if (kind >= kinds.size() || kinds[kind].count == 0) return;
-    if (kind == chained) return kind18_record_release(slot);
+    if (kind == chained_kind) return kind18_record_release(slot);
     kinds[kind].used(slot->record) = 0;
-    if (kind == characters) slot->record.as<CharacterRecord>()->extra = 0;
+    if (kind == character_kind) slot->record.as<Character>()->slot = null;
 }
 
 Ptr<ObjectRecord> kind18_record_take() {
@@ -237,7 +256,7 @@ void object_tracked_list_append(Ptr<ObjectSlot> slot) { tracked_list.append(slot
 bool object_update_list_remove(Ptr<ObjectSlot> slot) { return update_list.remove(slot); }
 bool object_draw_list_remove(Ptr<ObjectSlot> slot) { return draw_list.remove(slot); }
 
-bool object_list_unlink(Ptr<ObjectSlot> slot) {
+bool object_tracked_list_remove(Ptr<ObjectSlot> slot) {
     const ObjectLinks& links = *slot->tracked;
     const bool inside = links.previous && links.next;
     if (slot != tracked_head && slot != tracked_tail && !inside) return false;
@@ -263,6 +282,6 @@ extern const std::span<const RoutineEntry> object_pool_routines{
     routines<object_pool_init, object_kind_tables_reset, object_alloc, object_free, object_kind_record_find,
              object_kind_record_release, kind18_record_take, kind18_record_release, object_update_list_insert,
              object_draw_list_insert, object_tracked_list_append, object_update_list_remove, object_draw_list_remove,
-             object_list_unlink, object_run_updates, object_draw_walk>};
+             object_tracked_list_remove, object_run_updates, object_draw_walk>};
 
 } // namespace game

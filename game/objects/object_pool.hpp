@@ -17,6 +17,18 @@ union ObjectLinks {
     Field<4, Ptr<ObjectSlot>> next;
 };
 
+/// What an object is to others, as bits.
+enum ObjectRole : u8 {
+    player_role = 1,
+    enemy_role = 2,
+    dialog_role = 4,
+    target_role = 8, // a thing that can be hit and aimed at
+    effect_role = 16,
+    scene_role = 32,
+    shot_role = 64,
+    keeper_role = 128, // no body: it looks after something
+};
+
 enum : s16 { not_updated = 32, not_drawn = 4096 }; // in place of an update order and of a draw key
 
 union ObjectSlot {
@@ -25,20 +37,20 @@ union ObjectSlot {
     Inner<0x08, ObjectLinks> updates;
     Inner<0x10, ObjectLinks> draws;
     Inner<0x18, ObjectLinks> tracked;
-    Field<0x20, u32> creator_word; // the pool never touches it
+    Field<0x20, Ptr<ObjectSlot>> owner; // or partner, as the kind has it; the pool never touches it
     Field<0x24, Callback<void(Ptr<ObjectSlot>)>> update;
     Field<0x28, Callback<void(Ptr<ObjectSlot>)>> draw;
     Field<0x2C, Ptr<ObjectRecord>> record;
     Field<0x30, s16> draw_key; // the draw list's order, and the layers it is drawn in
     Field<0x32, u8> update_order;
     Field<0x33, u8> kind;
-    Field<0x34, u8> mark;
+    Field<0x34, u8> role;
     Field<0x35, u8> drawable;
     Field<0x36, u16> enable_bits; // matched against the game mode
 };
 static_assert(fits(&ObjectSlot::free, &ObjectSlot::updates, &ObjectSlot::draws, &ObjectSlot::tracked,
-                   &ObjectSlot::creator_word, &ObjectSlot::update, &ObjectSlot::draw, &ObjectSlot::record,
-                   &ObjectSlot::draw_key, &ObjectSlot::update_order, &ObjectSlot::kind, &ObjectSlot::mark,
+                   &ObjectSlot::owner, &ObjectSlot::update, &ObjectSlot::draw, &ObjectSlot::record,
+                   &ObjectSlot::draw_key, &ObjectSlot::update_order, &ObjectSlot::kind, &ObjectSlot::role,
                    &ObjectSlot::drawable, &ObjectSlot::enable_bits));
 
 inline constexpr GlobalArray<0x8015D6F0, ObjectSlot, 571> object_slots;
@@ -90,8 +102,8 @@ bool object_update_list_remove(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x80027828, object_update_list_remove);
 bool object_draw_list_remove(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x800278D0, object_draw_list_remove);
-bool object_list_unlink(Ptr<ObjectSlot> slot); // from the tracked list
-GUEST_ROUTINE(0x80027978, object_list_unlink);
+bool object_tracked_list_remove(Ptr<ObjectSlot> slot); // from the tracked list
+GUEST_ROUTINE(0x80027978, object_tracked_list_remove);
 
 /// Once a frame: updates every object that the game mode enables.
 void object_run_updates();

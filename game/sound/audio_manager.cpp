@@ -48,7 +48,7 @@ constexpr Global<0x80122350, Ptr<u8>> thread_stack;
 constexpr Global<0x80122358, Ptr<AudioCommand>> command_list;
 constexpr Global<0x801BFB90, Synthesizer> synthesizer_record;
 
-constexpr u32 boot_code = 0x800FEA60, audio_microcode = 0x800FF950, audio_microcode_data = 0x80114DE0;
+constexpr u32 audio_microcode = 0x800FF950, audio_microcode_data = 0x80114DE0;
 
 template <class T> Ptr<T> allocate(s32 count = 1) { return game::allocate<T>(sound_heap, count); }
 
@@ -195,8 +195,8 @@ void dma_cache_age() {
 
 // --- the manager -----------------------------------------------------------------------------------------------------
 
-s32 audio_frame_sizes(s32 retraces, u32 output_rate, u32 video_rate, s32 target_percentage) {
-    if (video_rate == 0) do_break(address_of<audio_frame_sizes>);
+s32 audio_set_frame_sizes(s32 retraces, u32 output_rate, u32 video_rate, s32 target_percentage) {
+    if (video_rate == 0) do_break(address_of<audio_set_frame_sizes>);
     const s32 samples = s32((video_rate + output_rate * u32(retraces) - 1) / video_rate);
     frame_sizes->usual = samples / sub_frame_samples * sub_frame_samples + sub_frame_samples;
     frame_sizes->smaller = frame_sizes->usual - sub_frame_samples;
@@ -229,7 +229,7 @@ void audio_mgr_create(Ptr<SoundConfig> config, s32 video_rate, EffectKind effect
     synth_init(synthesizer_record, synth_config);
     synthesizer->list_capacity = config->longest_list;
 
-    audio_frame_sizes(config->retraces, u32(synthesizer->output_rate), u32(video_rate), target_percentage);
+    audio_set_frame_sizes(config->retraces, u32(synthesizer->output_rate), u32(video_rate), target_percentage);
     command_list = allocate<AudioCommand>(config->longest_list);
     output_buffers = allocate<OutputBuffer>(output_buffer_count);
     for (s32 i = 0; i < output_buffer_count; ++i) output_buffers[i].samples = allocate<s16>(2 * frame_sizes->larger);
@@ -286,64 +286,9 @@ void audio_thread(u32) {
 }
 void audio_thread_exit() { do_break(address_of<audio_thread_exit>); }
 
-// --- callbacks for the library's task scheduler ----------------------------------------------------------------------
-
-namespace {
-union AudioClient {
-    static constexpr s32 capacity = 4;
-    u8 bytes[88];
-    Inner<0x00, TaskClient> client;
-    Inner<0x08, GuestMessageQueue> retraces;
-    Array<0x20, u32, capacity> retrace_messages;
-    Inner<0x30, GuestMessageQueue> replies;
-    Array<0x48, u32, capacity> reply_messages;
-};
-static_assert(fits(&AudioClient::client, &AudioClient::retraces, &AudioClient::retrace_messages, &AudioClient::replies,
-                   &AudioClient::reply_messages));
-constexpr Global<0x80122190, Ptr<TaskScheduler>> scheduler;
-constexpr Global<0x80122194, Ptr<AudioClient>> scheduler_client;
-} // namespace
-
-void audio_set_scheduler(Ptr<TaskScheduler> new_scheduler) { scheduler = new_scheduler; }
-
-void audio_sched_join() {
-    const auto client = allocate<AudioClient>();
-    scheduler_client = client;
-    osCreateMesgQueue_trelix(client->retraces, client->retrace_messages, AudioClient::capacity);
-    osCreateMesgQueue_trelix(client->replies, client->reply_messages, AudioClient::capacity);
-    task_scheduler_add_client(scheduler, client->client, client->retraces);
-}
-
-void audio_wait_retrace() {
-    const Ptr<GuestMessageQueue> retraces = scheduler_client->retraces;
-    while (*Ptr<u16>(receive(retraces)) != TaskScheduler::retrace) {
-    }
-    while (osRecvMesg_trelix(retraces, null, vesperin::dont_block) == 0) {
-    }
-}
-
-void audio_run_task(Ptr<AudioTask> request) {
-    const Local<ScheduledTask> scheduled;
-    scheduled->flags = ScheduledTask::one_after_the_other;
-    vesperin::OSTask& task = *scheduled->task;
-    task.type = vesperin::OSTask::audio;
-    task.boot_code = boot_code;
-    task.boot_code_size = audio_microcode - boot_code;
-    task.microcode = request->microcode;
-    task.microcode_size = 0x1000;
-    task.microcode_data = request->microcode_data;
-    task.microcode_data_size = 0x800;
-    task.data = request->list.value().address;
-    task.data_size = request->size;
-    scheduled->done_queue = scheduler_client->replies;
-    send(task_scheduler_command_queue(scheduler), Ptr<ScheduledTask>(scheduled).address);
-    receive(scheduler_client->replies);
-}
-
 extern const std::span<const RoutineEntry> audio_manager_routines{
-    routines<audio_mgr_create, audio_thread, audio_thread_exit, audio_frame_sizes, audio_next_frame_size,
+    routines<audio_mgr_create, audio_thread, audio_thread_exit, audio_set_frame_sizes, audio_next_frame_size,
              audio_heap_setup, audio_heap, audio_alloc, audio_heap_used, audio_memset, audio_memmove, dma_cache_new,
-             dma_setup, dma_fetch, dma_cache_lookup, dma_cache_age, audio_set_scheduler, audio_sched_join,
-             audio_wait_retrace, audio_run_task>};
+             dma_setup, dma_fetch, dma_cache_lookup, dma_cache_age>};
 
 } // namespace game

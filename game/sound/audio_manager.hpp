@@ -4,7 +4,6 @@
 
 #include "game/sound/synthesizer/synthesizer.hpp"
 #include "game/system/os_shorthand.hpp"
-#include "game/system/task_scheduler.hpp"
 #include "libtrelix/cartridge.hpp"
 
 namespace game {
@@ -83,8 +82,8 @@ static_assert(fits(&FrameSizes::usual, &FrameSizes::smaller, &FrameSizes::larger
 inline constexpr Global<0x80122370, FrameSizes> frame_sizes;
 
 /// `target_percentage` is that of a frame. Returns more samples than any buffer ever holds.
-s32 audio_frame_sizes(s32 retraces, u32 output_rate, u32 video_rate, s32 target_percentage);
-GUEST_ROUTINE(0x800E8DF0, audio_frame_sizes);
+s32 audio_set_frame_sizes(s32 retraces, u32 output_rate, u32 video_rate, s32 target_percentage);
+GUEST_ROUTINE(0x800E8DF0, audio_set_frame_sizes);
 s32 audio_next_frame_size(s32 waiting);
 GUEST_ROUTINE(0x800E8E94, audio_next_frame_size);
 
@@ -132,16 +131,5 @@ Ptr<FetchBuffer> dma_cache_lookup(u32 data, s32 bytes);
 GUEST_ROUTINE(0x800E869C, dma_cache_lookup);
 void dma_cache_age(); // once for each frame
 GUEST_ROUTINE(0x800E8554, dma_cache_age);
-
-// --- callbacks for the library's task scheduler, which the game has no use for ---------------------------------------
-
-void audio_set_scheduler(Ptr<TaskScheduler> scheduler);
-GUEST_ROUTINE(0x800E8840, audio_set_scheduler);
-void audio_sched_join();
-GUEST_ROUTINE(0x800E884C, audio_sched_join);
-void audio_wait_retrace();
-GUEST_ROUTINE(0x800E88B0, audio_wait_retrace);
-void audio_run_task(Ptr<AudioTask> request);
-GUEST_ROUTINE(0x800E8910, audio_run_task);
 
 } // namespace game

@@ -1,10 +1,11 @@
 #include "game/sound/music_tracks.hpp"
 
-#include "game/front_end/options.hpp"
 #include "game/math/random.hpp"
 #include "game/pending.hpp"
 #include "game/sound/requests.hpp"
+#include "game/stage/options.hpp"
 #include "game/stage/stages.hpp"
+#include "game/world/character.hpp"
 
 namespace game {
 
@@ -22,35 +23,35 @@ static bool is_of_stages(u8 track) {
     return track == first_stages || track == second_stages || track == third_stages || track == fourth_stages;
 }
 
-void sound_request_20() {
+void music_fade_out() {
     sound_song_stop(20);
     current_track = pending_track = no_track;
 }
 
 void music_track_request(u8 track) {
-    if (current_track != no_track && current_track != track) sound_request_20();
+    if (current_track != no_track && current_track != track) music_fade_out();
     pending_track = track;
-    pending_track_level = options->music_level;
+    pending_track_volume = options->music_level;
 }
 
-void music_track_start(u8 track, s32 level) {
+void music_track_start(u8 track, s32 volume) {
     if (track != no_track && track != current_track) {
-        sound_play_song(track, u8(level), 64, track_reverbs[track]);
-        sound_song_set_byte(track_reverbs[track]);
+        sound_play_song(track, u8(volume), 64, track_reverbs[track]);
+        sound_song_set_reverb(track_reverbs[track]);
     }
     current_track = track;
-    music_track_set_level(level);
+    music_track_set_volume(volume);
 }
 
-s32 music_track_set_level(s32 level) {
+s32 music_track_set_volume(s32 volume) {
     switch (current_track) {
     case first_stages:
     case second_stages:
-    case fourth_stages: level = 4 * level / 5; break;
-    case third_stages: level = 7 * level / 10; break;
+    case fourth_stages: volume = 4 * volume / 5; break;
+    case third_stages: volume = 7 * volume / 10; break;
     }
-    sound_song_set_rate(u16(level));
-    return level;
+    sound_song_set_volume(u16(volume));
+    return volume;
 }
 
 static u8 track_of(u16 stage) {
@@ -72,7 +73,7 @@ void music_track_pick_for_stage() {
 }
 
 extern const std::span<const RoutineEntry> music_track_routines{
-    routines<sound_request_20, music_track_request, music_track_pick_for_stage, music_track_start,
-             music_track_set_level>};
+    routines<music_fade_out, music_track_request, music_track_pick_for_stage, music_track_start,
+             music_track_set_volume>};
 
 } // namespace game

@@ -6,7 +6,7 @@ namespace game {
 
 void sound_output_filter(Ptr<s16> buffer, s32 samples) {
     if (!sound_any_playing()) return;
-    const bool mono = output_mode == OutputMode::mono, filtered = filter_switch != 0;
+    const bool mono = output_mode == OutputMode::mono, filtered = filter_enabled != 0;
     if (!mono && !filtered) return;
     for (const Ptr<s16> end = buffer + 2 * samples; buffer != end; buffer += 2) {
         s16 left = buffer[0], right = buffer[1];
@@ -40,8 +40,8 @@ void sound_filter_reset() {
     fill_memory(right_filter.address, 0, sizeof(FilterState));
 }
 
-void sound_set_flag_bit(u32 on) { filter_switch = on & 1; }
-u16 sound_get_flag_bit() { return filter_switch; }
+void sound_set_filter_enabled(u32 on) { filter_enabled = on & 1; }
+u16 sound_get_filter_enabled() { return filter_enabled; }
 
 void sound_set_filter_preset(u16 preset) {
     preset %= filter_preset_count;
@@ -55,7 +55,8 @@ void sound_set_filter_set(u16 set) { filter_set = set % filter_set_count; }
 u16 sound_get_filter_set() { return filter_set; }
 
 extern const std::span<const RoutineEntry> output_filter_routines{
-    routines<sound_output_filter, sound_filter_sample, sound_filter_reset, sound_set_flag_bit, sound_get_flag_bit,
-             sound_set_filter_preset, sound_get_filter_preset, sound_set_filter_set, sound_get_filter_set>};
+    routines<sound_output_filter, sound_filter_sample, sound_filter_reset, sound_set_filter_enabled,
+             sound_get_filter_enabled, sound_set_filter_preset, sound_get_filter_preset, sound_set_filter_set,
+             sound_get_filter_set>};
 
 } // namespace game

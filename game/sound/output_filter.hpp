@@ -29,7 +29,7 @@ inline constexpr GlobalArray<0x80110E80, FilterCoefficients, filter_preset_count
 inline constexpr GlobalArray<0x80111C48, Ptr<FilterCoefficients>, filter_preset_count> filter_presets; // sets in a row
 inline constexpr GlobalArray<0x80111C84, float, filter_preset_count> filter_preset_gains;
 
-inline constexpr Global<0x80110E70, u16> filter_switch;
+inline constexpr Global<0x80110E70, u16> filter_enabled;
 inline constexpr Global<0x80110E72, u16> filter_set;
 inline constexpr Global<0x80110E76, u16> filter_preset;
 inline constexpr Global<0x80110E78, float> filter_gain;       // the preset's
@@ -47,10 +47,10 @@ GUEST_ROUTINE(0x800D2C24, sound_filter_sample);
 void sound_filter_reset();
 GUEST_ROUTINE(0x800D2AC8, sound_filter_reset);
 
-void sound_set_flag_bit(u32 on); // the filter switch
-GUEST_ROUTINE(0x800D2C08, sound_set_flag_bit);
-u16 sound_get_flag_bit();
-GUEST_ROUTINE(0x800D2C18, sound_get_flag_bit);
+void sound_set_filter_enabled(u32 on);
+GUEST_ROUTINE(0x800D2C08, sound_set_filter_enabled);
+u16 sound_get_filter_enabled();
+GUEST_ROUTINE(0x800D2C18, sound_get_filter_enabled);
 void sound_set_filter_preset(u16 preset);
 GUEST_ROUTINE(0x800D2B50, sound_set_filter_preset);
 u16 sound_get_filter_preset();

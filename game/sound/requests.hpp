@@ -38,7 +38,8 @@ GUEST_ROUTINE(0x800D2674, sound_rom_read);
 
 // --- effects ---------------------------------------------------------------------------------------------------------
 
-/// Plays a sound on a channel, in place of what plays there. False when it didn't start.
+/// Plays a sound on a channel, in place of what plays there. False when it didn't start. It is heard from the driver's
+/// next tick on; nobody waits for that, or each sound would cost the caller a frame.
 bool sound_play(u16 channel, u16 sound, s32 volume, s32 pan, s32 reverb);
 GUEST_ROUTINE(0x800D34F4, sound_play);
 void sound_stop(u16 channel, u16 fade_length); // in ticks of the driver
@@ -48,18 +49,19 @@ GUEST_ROUTINE(0x800D362C, sound_channel_stop_now);
 bool sound_channel_is_active(u16 channel);
 GUEST_ROUTINE(0x800D34C4, sound_channel_is_active);
 
-bool sound_channel_set_rate(u16 channel, u16 volume);
-GUEST_ROUTINE(0x800D3244, sound_channel_set_rate);
-bool sound_channel_set_level(u16 channel, s32 pan);
-GUEST_ROUTINE(0x800D33CC, sound_channel_set_level);
+bool sound_channel_set_volume(u16 channel, u16 volume);
+GUEST_ROUTINE(0x800D3244, sound_channel_set_volume);
+bool sound_channel_set_pan(u16 channel, s32 pan);
+GUEST_ROUTINE(0x800D33CC, sound_channel_set_pan);
 bool sound_channel_set_pitch(u16 channel, float semitones); // up to an octave up or down
 GUEST_ROUTINE(0x800D32D0, sound_channel_set_pitch);
-bool sound_channel_set_byte(u16 channel, s32 reverb);
-GUEST_ROUTINE(0x800D345C, sound_channel_set_byte);
+bool sound_channel_set_reverb(u16 channel, s32 reverb);
+GUEST_ROUTINE(0x800D345C, sound_channel_set_reverb);
 
 // --- songs -----------------------------------------------------------------------------------------------------------
 
-/// Plays a song from its beginning, in place of the one that plays. False when there is no such song.
+/// Plays a song from its beginning, in place of the one that plays, and returns without waiting for its first tick.
+/// False when there is no such song.
 bool sound_play_song(u16 song, u16 volume, s32 pan, s32 reverb);
 GUEST_ROUTINE(0x800D2FF4, sound_play_song);
 void sound_song_stop(s32 fade_length);
@@ -69,25 +71,25 @@ GUEST_ROUTINE(0x800D317C, sound_song_stop_now);
 bool sound_song_is_active();
 GUEST_ROUTINE(0x800D2FCC, sound_song_is_active);
 
-u16 sound_song_get_rate(); // its volume, 128 being as written
-GUEST_ROUTINE(0x800D2ECC, sound_song_get_rate);
-bool sound_song_set_rate(u16 volume);
-GUEST_ROUTINE(0x800D2EF4, sound_song_set_rate);
-s32 sound_song_get_level();
-GUEST_ROUTINE(0x800D2DE4, sound_song_get_level);
-bool sound_song_set_level(s32 pan);
-GUEST_ROUTINE(0x800D2E20, sound_song_set_level);
+u16 sound_song_get_volume(); // 128 being as written
+GUEST_ROUTINE(0x800D2ECC, sound_song_get_volume);
+bool sound_song_set_volume(u16 volume);
+GUEST_ROUTINE(0x800D2EF4, sound_song_set_volume);
+s32 sound_song_get_pan();
+GUEST_ROUTINE(0x800D2DE4, sound_song_get_pan);
+bool sound_song_set_pan(s32 pan);
+GUEST_ROUTINE(0x800D2E20, sound_song_set_pan);
 u16 sound_song_get_tempo(); // 128 being as written
 GUEST_ROUTINE(0x800D2D50, sound_song_get_tempo);
 bool sound_song_set_tempo(u16 tempo);
 GUEST_ROUTINE(0x800D2D78, sound_song_set_tempo);
-bool sound_song_set_byte(s32 reverb);
-GUEST_ROUTINE(0x800D2E88, sound_song_set_byte);
+bool sound_song_set_reverb(s32 reverb);
+GUEST_ROUTINE(0x800D2E88, sound_song_set_reverb);
 
 // --- everything ------------------------------------------------------------------------------------------------------
 
-void sound_stop_all(s32 fade_length); // effects only
-GUEST_ROUTINE(0x800D36B4, sound_stop_all);
+void sound_stop_effects(s32 fade_length);
+GUEST_ROUTINE(0x800D36B4, sound_stop_effects);
 void sound_stop_songs(s32 fade_length);
 GUEST_ROUTINE(0x800D31DC, sound_stop_songs);
 void sound_stop_everything(s32 fade_length);
@@ -95,25 +97,25 @@ GUEST_ROUTINE(0x800D2A90, sound_stop_everything);
 bool sound_any_playing();
 GUEST_ROUTINE(0x800D2A70, sound_any_playing);
 
-void sound_set_master_level(u16 volume); // of effects
-GUEST_ROUTINE(0x800D31FC, sound_set_master_level);
-void sound_set_song_master_level(u16 volume);
-GUEST_ROUTINE(0x800D2F84, sound_set_song_master_level);
-s32 sound_get_master_level(); // of songs
-GUEST_ROUTINE(0x800D2F60, sound_get_master_level);
+void sound_set_effect_master_volume(u16 volume);
+GUEST_ROUTINE(0x800D31FC, sound_set_effect_master_volume);
+void sound_set_song_master_volume(u16 volume);
+GUEST_ROUTINE(0x800D2F84, sound_set_song_master_volume);
+s32 sound_get_song_master_volume();
+GUEST_ROUTINE(0x800D2F60, sound_get_song_master_volume);
 
 /// How pans are taken: in a few steps, not at all, or as they are.
 enum class OutputMode : u16 { stereo, mono, fine_stereo };
 inline constexpr Global<0x80110E7C, OutputMode> output_mode;
 
-u16 sound_set_mode_index(u16 mode); // returns it, cut to the three that there are
-GUEST_ROUTINE(0x800D29E0, sound_set_mode_index);
-u16 sound_get_mode_index();
-GUEST_ROUTINE(0x800D2A10, sound_get_mode_index);
-void sound_apply_mode(); // to what plays already
-GUEST_ROUTINE(0x800D2A1C, sound_apply_mode);
-u16 sound_level_convert(u16 pan);
-GUEST_ROUTINE(0x800D3390, sound_level_convert);
+u16 sound_set_output_mode(u16 mode); // returns it, cut to the three that there are
+GUEST_ROUTINE(0x800D29E0, sound_set_output_mode);
+u16 sound_get_output_mode();
+GUEST_ROUTINE(0x800D2A10, sound_get_output_mode);
+void sound_apply_output_mode(); // to what plays already
+GUEST_ROUTINE(0x800D2A1C, sound_apply_output_mode);
+u16 sound_pan_for_output(u16 pan);
+GUEST_ROUTINE(0x800D3390, sound_pan_for_output);
 
 // --- the sound of a place --------------------------------------------------------------------------------------------
 
@@ -126,10 +128,10 @@ union Acoustics {
 inline constexpr GlobalArray<0x80111D40, Acoustics, 15> acoustics;
 inline constexpr Global<0x801042B0, s16> selected_acoustics;
 
-void sound_select_table_entry(s16 entry);
-GUEST_ROUTINE(0x800D36F8, sound_select_table_entry);
-s16 sound_get_table_level(); // the reverb to give to sound_play
-GUEST_ROUTINE(0x800D36D4, sound_get_table_level);
+void sound_select_acoustics(s16 entry);
+GUEST_ROUTINE(0x800D36F8, sound_select_acoustics);
+s16 sound_get_acoustics_reverb(); // for sound_play
+GUEST_ROUTINE(0x800D36D4, sound_get_acoustics_reverb);
 
 // --- time and chance -------------------------------------------------------------------------------------------------
 
@@ -152,9 +154,9 @@ void sound_wait_frames(s32 count, s32 more);
 GUEST_ROUTINE(0x800D27B8, sound_wait_frames);
 
 // Nobody waits for a sound longer than the time allowed from a mark on.
-void sound_time_mark();
-GUEST_ROUTINE(0x800D2694, sound_time_mark);
-bool sound_time_within();
-GUEST_ROUTINE(0x800D26C0, sound_time_within);
+void sound_timeout_start();
+GUEST_ROUTINE(0x800D2694, sound_timeout_start);
+bool sound_timeout_running();
+GUEST_ROUTINE(0x800D26C0, sound_timeout_running);
 
 } // namespace game

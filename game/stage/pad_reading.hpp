@@ -10,14 +10,10 @@ namespace game {
 void controller_step();
 GUEST_ROUTINE(0x8004CE94, controller_step);
 
-// What the game reads, for each pad.
-inline constexpr GlobalArray<0x801B2774, u16, 4> input_held;
-inline constexpr GlobalArray<0x801791E8, s8, 4> input_stick_x;
-inline constexpr GlobalArray<0x801B0D1C, s8, 4> input_stick_y;
-
 // --- demonstrations --------------------------------------------------------------------------------------------------
 
-/// Of demo_counter, which counts the frames of a demonstration. From then on the pads are left alone.
+inline constexpr Global<0x801390D4, u32> demo_counter; // of a demonstration's frames; 0 while a player plays
+/// From then on the pads are left alone.
 enum : u32 { demo_fades = 800, demo_is_over = 99999 };
 
 enum class DemoState : u8 { none, left_to_player, playing };

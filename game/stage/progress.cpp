@@ -25,7 +25,7 @@ void stage_progress_reset() {
     constexpr s32 what_the_player_carries = 160;
     fill_bytes(Ptr<u8>(stage_progress.address), what_the_player_carries, 0);
     for (const s32 item : {6, 7, 13}) stage_progress->items[item] = 1;
-    for (u32 field = 0; field < 10; ++field) packed2_set(field, field > 0);
+    for (u32 field = 0; field < 10; ++field) game_field_set(field, field > 0);
 }
 
 void map_entry_tables_reset() {
@@ -40,7 +40,7 @@ void map_entry_tables_reset() {
         free(progress.character_shares[i]);
     }
     progress.starts_at_checkpoint = progress.weapons_used = false;
-    progress.healed = progress.deaths = 0;
+    progress.life_restored = progress.kills = progress.clean_hits = progress.remedies_used = 0;
 }
 
 void checkpoint_state_restore() {

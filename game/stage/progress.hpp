@@ -1,6 +1,7 @@
 /// How far the player has come. At each checkpoint the game copies all of it, to go on from there when he has died.
 #pragma once
 
+#include "game/world/saved_characters.hpp"
 #include "guest/routine.hpp"
 
 namespace game {
@@ -45,21 +46,32 @@ union StageProgress {
     Field<0x005C, u32> fields;   // the same
     Array<0x0060, u8, 14> items; // that the player carries
     Field<0x006E, u8> player_mode;
+    // With these, too, the player enters the next map.
+    Field<0x0070, u8> weapon;
+    Field<0x0071, u8> hand_gun_rounds;
+    Field<0x0072, u8> repeater_rounds;
+    Field<0x0073, u8> scatter_gun_rounds;
     Field<0x0074, u32> frames; // of play, at the checkpoint
     // What the last maps remember: the state of their props and characters.
     Array<0x00A0, MapShare, 5> prop_shares;
     Array<0x00BE, u8, 200> props;
     Array<0x0186, MapShare, 5> character_shares;
-    Field<0x12D4, u32> healed;
-    Field<0x12D8, u32> deaths;
+    Array<0x01A4, SavedCharacter, 200> characters;
+    // Counts of the running stage.
+    Field<0x12D4, u16> life_restored;
+    Field<0x12D6, u16> kills;
+    Field<0x12D8, u16> clean_hits;
+    Field<0x12DA, u16> remedies_used;
     Field<0x12DC, u8> starts_at_checkpoint; // not where the map begins
     Field<0x12DD, u8> weapons_used;
 };
 static_assert(fits(&StageProgress::difficulty, &StageProgress::stage, &StageProgress::health, &StageProgress::flags,
-                   &StageProgress::fields, &StageProgress::items, &StageProgress::player_mode, &StageProgress::frames,
-                   &StageProgress::prop_shares, &StageProgress::props, &StageProgress::character_shares,
-                   &StageProgress::healed, &StageProgress::deaths, &StageProgress::starts_at_checkpoint,
-                   &StageProgress::weapons_used));
+                   &StageProgress::fields, &StageProgress::items, &StageProgress::player_mode, &StageProgress::weapon,
+                   &StageProgress::hand_gun_rounds, &StageProgress::repeater_rounds, &StageProgress::scatter_gun_rounds,
+                   &StageProgress::frames, &StageProgress::prop_shares, &StageProgress::props,
+                   &StageProgress::character_shares, &StageProgress::characters, &StageProgress::life_restored,
+                   &StageProgress::kills, &StageProgress::clean_hits, &StageProgress::remedies_used,
+                   &StageProgress::starts_at_checkpoint, &StageProgress::weapons_used));
 
 inline constexpr Global<0x80137990, EventProgress> event_progress;
 inline constexpr Global<0x80158760, StageProgress> stage_progress;

@@ -3,6 +3,7 @@
 #include "game/boot/boot.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
 #include "game/objects/object_pool.hpp"
 #include "game/pending.hpp"
@@ -12,18 +13,16 @@
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/cartridge_reads.hpp"
-#include "game/system/graphics_tasks.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/text.hpp"
+#include "game/world/character.hpp"
+#include "game/world/character_states.hpp"
 
 namespace game {
 namespace {
 
 constexpr Global<0x8015D6E8, s32> player_mode_code; // 1 and 2 players, and 3 for more
 constexpr Global<0x8013A118, u8> stage_is_loading;
-// Where the parts of a stage's data have been loaded to.
-constexpr Ptr<u32> data_places[]{Ptr<u32>(0x801AADF8), Ptr<u32>(0x801C702C), Ptr<u32>(0x80179290),
-                                 Ptr<u32>(0x801C163C), Ptr<u32>(0x8013AA10), Ptr<u32>(0x801B0D20)};
 constexpr Global<0x80159B68, s16> entry_animation; // of a player who goes on from a checkpoint
 
 /// Whether the reset button ends everything. Nothing else is done then.
@@ -47,10 +46,10 @@ void leave_out_after(u32 tasks_in_flight) {
 
 // --- the title -------------------------------------------------------------------------------------------------------
 
-void stage_reset_and_load() {
+void title_start() {
     if (resets()) return;
-    for (const Ptr<u32> place : data_places) *place = common_models;
-    player_records[0] = player_records[1] = null;
+    segment_1 = segment_3 = segment_4 = segment_5 = segment_6 = segment_10 = common_models;
+    for (u32 i = 0; i < player_records.count; ++i) player_records[i] = null;
     demo_counter = 0;
 
     view_defaults_reset();
@@ -75,7 +74,7 @@ void stage_reset_and_load() {
     entry_animation = 0;
 
     rom_read_chunked(common_data_place, Ptr<u8>(common_models), common_data_size);
-    stage_common_data = Ptr<u8>(common_models + common_data_size);
+    segment_1 = common_models + common_data_size;
     load_stage_common_data();
     controller_step();
     object_run_updates();
@@ -90,7 +89,7 @@ void title_frame_step(u32 tasks_in_flight) {
     object_run_updates();
 }
 
-void load_stage_common_data() { rom_read_chunked(stage_common_data_place, stage_common_data, stage_common_data_size); }
+void load_stage_common_data() { rom_read_chunked(stage_common_data_place, Ptr<u8>(segment_1), stage_common_data_size); }
 
 void view_defaults_reset() {
     for (u32 view = 0; view < 2; ++view) {
@@ -132,13 +131,13 @@ static bool player_may_pause() {
     if (!player_mode_bits.has(one_player) || event_camera_on || game_mode_bits != (mode_play | play_is_updated) ||
         screen_fade->level != 0 || !player_records[0])
         return false;
-    const CharacterRecord& player = *player_records[0];
-    return player.state < CharacterRecord::aiming_starts && !player.more_flags.has(CharacterRecord::reloads) &&
-           !player.flags.has(CharacterRecord::may_not_aim) && player.phase != 3 && player.phase != 4;
+    const Character& player = *player_records[0];
+    return player.state < PlayerState::raises_weapon && !player.intents.has(Character::reloads) &&
+           !player.flags.has(Character::may_not_aim) && player.phase != 3 && player.phase != 4;
 }
 
 static void leave_stage(GameMode mode) {
-    sound_stop_all(0);
+    sound_stop_effects(0);
     set_frame_routine(null); // no other step comes in between
     game_mode_request = mode;
 }
@@ -169,12 +168,12 @@ void stage_frame_step(u32 tasks_in_flight) {
         leave_stage(enter_stage);
     }
     if (stage_run_flags.has(stage_is_left)) {
-        sound_request_20();
+        music_fade_out();
         leave_stage(enter_title);
     }
 }
 
 extern const std::span<const RoutineEntry> stage_step_routines{
-    routines<stage_reset_and_load, title_frame_step, view_defaults_reset, stage_start, stage_frame_step>};
+    routines<title_start, title_frame_step, view_defaults_reset, stage_start, stage_frame_step>};
 
 } // namespace game

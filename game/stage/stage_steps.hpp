@@ -7,8 +7,8 @@
 namespace game {
 using namespace guest;
 
-void stage_reset_and_load(); // for the title
-GUEST_ROUTINE(0x80073480, stage_reset_and_load);
+void title_start(); // for the title
+GUEST_ROUTINE(0x80073480, title_start);
 void title_frame_step(u32 tasks_in_flight);
 GUEST_ROUTINE(0x80073600, title_frame_step);
 
@@ -30,7 +30,6 @@ inline constexpr Global<0x80105200, u8> leave_out_frame;
 // What all screens need: fonts and models. And what all stages need, which some screens overwrite.
 inline constexpr CartridgeOffset common_data_place{0xF87B0}, stage_common_data_place{0x109070};
 inline constexpr u32 common_data_size = 0x108C0, stage_common_data_size = 0xB150;
-inline constexpr Global<0x801AADF8, Ptr<u8>> stage_common_data;
 void load_stage_common_data();
 
 /// Puts the cameras of the views where the title has them.

@@ -31,28 +31,10 @@ inline constexpr Global<0x8016A41E, s16> entrance;       // id of the marker whe
 inline constexpr Global<0x8016A4BF, u8> restarting;      // from a checkpoint
 inline constexpr Global<0x8010DF34, u8> map_starts_anew; // so there is no checkpoint yet
 
-/// A place on the map that the game looks up by kind and id.
-union StageMarker {
-    u8 bytes[28];
-    Field<0x18, u8> kind;
-    Field<0x19, u8> id;
-};
-static_assert(fits(&StageMarker::kind, &StageMarker::id));
-enum MarkerKind : u8 { spawn_marker, spawn_view_marker };
-
-inline constexpr GlobalArray<0x80144700, StageMarker, 67> stage_markers;
-
-// How much there is of what the map consists of.
-inline constexpr Global<0x8016A392, s16> node_count;
-inline constexpr Global<0x8016A394, s16> zone_count;
-inline constexpr Global<0x8016A396, s16> area_count;
-inline constexpr Global<0x8016A398, s16> marker_count;
-inline constexpr GlobalArray<0x8016A3AA, s16, 49> flagged_zones; // up to a -1
-
 // Where the players begin, taken from the markers.
 inline constexpr GlobalArray<0x8016A424, Vector, 4> player_starts;
 inline constexpr GlobalArray<0x8016A454, float, 4> start_headings;
-inline constexpr GlobalArray<0x8016A464, Vector, 4> start_eyes; // of their cameras
+inline constexpr GlobalArray<0x8016A464, Vector, 4> start_eyes; // of their cameras, their height from his feet
 inline constexpr GlobalArray<0x8016A39A, s16, 4> start_zones;
 
 } // namespace game

@@ -1,4 +1,4 @@
-/// Blocks of bytes and zero-terminated texts.
+/// Blocks of bytes.
 #pragma once
 
 #include "guest/routine.hpp"
@@ -23,17 +23,5 @@ bool compare_bytes(Ptr<u8> first, Ptr<u8> second, u32 count);
 GUEST_ROUTINE(0x800FB960, compare_bytes);
 u16 byte_sum(Ptr<u8> start, s32 count);
 GUEST_ROUTINE(0x800F97F0, byte_sum);
-
-/// Null when the text doesn't have the character. Its terminator counts as one.
-Ptr<char> find_char(Ptr<char> text, char wanted);
-GUEST_ROUTINE(0x800FBA70, find_char);
-u32 sdk_string_length(Ptr<char> text);
-GUEST_ROUTINE(0x800FBAA8, sdk_string_length);
-u32 string_length(Ptr<char> text);
-GUEST_ROUTINE(0x8008E7C0, string_length);
-void string_copy(Ptr<char> to, Ptr<char> from);
-GUEST_ROUTINE(0x800EEB10, string_copy);
-bool concat_string(Ptr<char> text, Ptr<char> added);
-GUEST_ROUTINE(0x8008EA74, concat_string);
 
 } // namespace game

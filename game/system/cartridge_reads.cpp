@@ -40,12 +40,12 @@ void rom_read_chunked(CartridgeOffset from, Ptr<u8> to, u32 bytes) {
     rom_read_dma(from, to, bytes);
 }
 
-void character_load_resources(CartridgeOffset from, Ptr<u8> to, u32 packed_size) {
+void rom_read_packed(CartridgeOffset from, Ptr<u8> to, u32 packed_size) {
     rom_read_chunked(from, packed_block, packed_size);
     unpacked_size = decompress_block(packed_block, packed_size, to);
 }
 
 extern const std::span<const RoutineEntry> cartridge_read_routines{
-    routines<pi_setup, rom_read_dma, rom_read_chunked, character_load_resources>};
+    routines<pi_setup, rom_read_dma, rom_read_chunked, rom_read_packed>};
 
 } // namespace game

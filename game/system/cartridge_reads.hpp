@@ -21,8 +21,8 @@ void rom_read_chunked(CartridgeOffset from, Ptr<u8> to, u32 bytes);
 GUEST_ROUTINE(0x80052410, rom_read_chunked);
 
 /// Reads a packed block and unpacks it.
-void character_load_resources(CartridgeOffset from, Ptr<u8> to, u32 packed_size);
-GUEST_ROUTINE(0x8005230C, character_load_resources);
+void rom_read_packed(CartridgeOffset from, Ptr<u8> to, u32 packed_size);
+GUEST_ROUTINE(0x8005230C, rom_read_packed);
 inline constexpr Ptr<u8> packed_block(0x80211300);      // where it waits to be unpacked
 inline constexpr Global<0x801390B8, u32> unpacked_size; // of the last one
 

@@ -1,6 +1,7 @@
 #include "game/system/controller_paks.hpp"
 
 #include "game/system/bytes.hpp"
+#include "game/text/strings.hpp"
 
 namespace game {
 namespace {
@@ -64,7 +65,7 @@ enum Code : u16 {
 
 template <class T> void request(Code code, const Local<T>& arguments) {
     const Ptr<T> place = arguments;
-    place->pak->result = system_request_sync(code, place.address);
+    place->pak->result = serial_request(code, place.address);
 }
 
 } // namespace
@@ -72,11 +73,11 @@ template <class T> void request(Code code, const Local<T>& arguments) {
 void pak_init(Ptr<GamePak> pak, s32 port) {
     pak->device = pak_devices + port;
     pak->device->controller = u32(port);
-    pak->result = system_request_sync(init_code, pak.address);
+    pak->result = serial_request(init_code, pak.address);
 }
-void pak_check(Ptr<GamePak> pak) { pak->result = system_request_sync(check_code, pak.address); }
+void pak_check(Ptr<GamePak> pak) { pak->result = serial_request(check_code, pak.address); }
 
-void store_request_config(Ptr<u16> company_code, Ptr<u32> game_code) {
+void pak_set_file_owner(Ptr<u16> company_code, Ptr<u32> game_code) {
     owner_company = *company_code;
     owner_game = *game_code;
 }
@@ -112,14 +113,14 @@ void pak_delete(Ptr<GamePak> pak, Ptr<u8> name, Ptr<u8> extension) {
     request(delete_code, arguments);
 }
 
-s32 system_request_202(Ptr<GamePak> pak) {
+s32 pak_count_free_bytes(Ptr<GamePak> pak) {
     const Local<FreeArguments> arguments;
     arguments->pak = pak;
     request(free_code, arguments);
     return arguments->free_bytes[0];
 }
 
-void system_request_204(Ptr<GamePak> pak, s32 offset, s32 size, Ptr<u8> buffer, u8 access) {
+void pak_access(Ptr<GamePak> pak, s32 offset, s32 size, Ptr<u8> buffer, u8 access) {
     const Local<AccessArguments> arguments;
     arguments->pak = pak;
     arguments->offset = offset;
@@ -129,14 +130,14 @@ void system_request_204(Ptr<GamePak> pak, s32 offset, s32 size, Ptr<u8> buffer, 
     request(access_code, arguments);
 }
 
-void system_request_206(Ptr<GamePak> pak, Ptr<PakFileState> state) {
+void pak_describe_file(Ptr<GamePak> pak, Ptr<PakFileState> state) {
     const Local<StateArguments> arguments;
     arguments->pak = pak;
     arguments->state = state;
     request(state_code, arguments);
 }
 
-void system_request_207(Ptr<GamePak> pak, Ptr<s32> maximum, Ptr<s32> used) {
+void pak_count_files(Ptr<GamePak> pak, Ptr<s32> maximum, Ptr<s32> used) {
     const Local<CountArguments> arguments;
     arguments->pak = pak;
     arguments->maximum = maximum;
@@ -263,8 +264,8 @@ void convert_name_chars(Ptr<u8> codes, Ptr<char> text, s32 count) {
 }
 
 extern const std::span<const RoutineEntry> controller_pak_routines{
-    routines<pak_init, pak_check, store_request_config, pak_open, pak_open_codes, pak_delete, system_request_202,
-             system_request_204, system_request_206, system_request_207, pak_module_init, pak_module_remove,
+    routines<pak_init, pak_check, pak_set_file_owner, pak_open, pak_open_codes, pak_delete, pak_count_free_bytes,
+             pak_access, pak_describe_file, pak_count_files, pak_module_init, pak_module_remove,
              pak_req_init, pak_req_free, pak_req_open, pak_req_read_write, pak_req_delete, pak_req_state, pak_req_count,
              pak_req_check, encode_name_chars, convert_name_chars>};
 

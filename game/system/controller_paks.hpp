@@ -36,8 +36,8 @@ void pak_check(Ptr<GamePak> pak);
 GUEST_ROUTINE(0x800ED4C0, pak_check);
 
 /// Whose files are opened, created and deleted.
-void store_request_config(Ptr<u16> company_code, Ptr<u32> game_code);
-GUEST_ROUTINE(0x800ED5D0, store_request_config);
+void pak_set_file_owner(Ptr<u16> company_code, Ptr<u32> game_code);
+GUEST_ROUTINE(0x800ED5D0, pak_set_file_owner);
 
 /// With 1 for `create`, a file that isn't there is made.
 void pak_open(Ptr<GamePak> pak, Ptr<char> name, Ptr<char> extension, s32 create, s32 size);
@@ -49,17 +49,17 @@ void pak_delete(Ptr<GamePak> pak, Ptr<u8> name, Ptr<u8> extension);
 GUEST_ROUTINE(0x800ED670, pak_delete);
 
 /// Free bytes.
-s32 system_request_202(Ptr<GamePak> pak);
-GUEST_ROUTINE(0x800ED480, system_request_202);
+s32 pak_count_free_bytes(Ptr<GamePak> pak);
+GUEST_ROUTINE(0x800ED480, pak_count_free_bytes);
 /// Reads or writes the open file.
-void system_request_204(Ptr<GamePak> pak, s32 offset, s32 size, Ptr<u8> buffer, u8 access);
-GUEST_ROUTINE(0x800ED620, system_request_204);
+void pak_access(Ptr<GamePak> pak, s32 offset, s32 size, Ptr<u8> buffer, u8 access);
+GUEST_ROUTINE(0x800ED620, pak_access);
 /// Describes the open file.
-void system_request_206(Ptr<GamePak> pak, Ptr<PakFileState> state);
-GUEST_ROUTINE(0x800ED6B0, system_request_206);
+void pak_describe_file(Ptr<GamePak> pak, Ptr<PakFileState> state);
+GUEST_ROUTINE(0x800ED6B0, pak_describe_file);
 /// How many files there can be, and how many there are.
-void system_request_207(Ptr<GamePak> pak, Ptr<s32> maximum, Ptr<s32> used);
-GUEST_ROUTINE(0x800ED6F0, system_request_207);
+void pak_count_files(Ptr<GamePak> pak, Ptr<s32> maximum, Ptr<s32> used);
+GUEST_ROUTINE(0x800ED6F0, pak_count_files);
 
 /// From text to `count` codes; ends early where the text does. A kana with its mark is one code.
 void encode_name_chars(Ptr<char> text, Ptr<u8> codes, s32 count);

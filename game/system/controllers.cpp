@@ -55,7 +55,7 @@ void controller_reads_off() {
     reads_off = 1;
 }
 
-void controller_query_request() { system_request_sync(query_code, 0); }
+void controller_query_request() { serial_request(query_code, 0); }
 
 void pad_data_lock() { send(pad_lock, 0); }
 void pad_data_unlock() { receive(pad_lock); }

@@ -79,8 +79,7 @@ inline constexpr Global<0x80134714, u8> reset_state;
 inline constexpr Global<0x80113150, Callback<void()>> reset_routine; // called when the reset button is pressed
 inline constexpr Global<0x80113164, u32> retrace_count;
 
-enum TelevisionType : u32 { pal, ntsc, mpal };
-inline constexpr Global<0x80000300, u32> television_type; // set by the console's boot code
+using vesperin::television_type, vesperin::TelevisionType, vesperin::pal, vesperin::ntsc, vesperin::mpal;
 
 enum VideoModeIndex : s32 { ntsc_mode = 2, mpal_mode = 30 }; // those that the game uses
 inline constexpr GlobalArray<0x80113750, vesperin::VideoMode, 42> video_modes;

@@ -10,9 +10,10 @@ void keyed_list_reset() {
 }
 
 bool keyed_list_add(u32 owner, s16 key, s16 second_key, u32 value) {
-    if (owner == 0 || keyed_list_count >= s32(keyed_entries.count)) return false;
+    if (owner == 0) return false;
     for (Ptr<KeyedEntry> entry = keyed_list_head; entry; entry = entry->next)
         if (entry->owner == owner && entry->key == key && entry->second_key == second_key) return false;
+    if (keyed_list_count >= s32(keyed_entries.count)) keyed_list_unlink(keyed_list_head);
 
     for (u32 i = 0; i < keyed_entries.count; ++i) {
         const KeyedEntry& entry = keyed_entries[i];

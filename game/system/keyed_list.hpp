@@ -26,7 +26,8 @@ inline constexpr Global<0x80169E0A, s16> keyed_list_count;
 void keyed_list_reset();
 GUEST_ROUTINE(0x8004DE10, keyed_list_reset);
 
-/// False when the same owner and keys are there already, when the board is full, and without an owner.
+/// False when the same owner and keys are there already, and without an owner. On a full board the oldest entry gives
+/// way: nobody takes what was left for things that are gone.
 bool keyed_list_add(u32 owner, s16 key, s16 second_key, u32 value);
 GUEST_ROUTINE(0x8004DE48, keyed_list_add);
 

@@ -17,7 +17,12 @@ union PadInput {
 static_assert(fits(&PadInput::held, &PadInput::stick_x, &PadInput::stick_y, &PadInput::error, &PadInput::pressed));
 
 inline constexpr GlobalArray<0x80134718, PadInput, 4> pad_input;
+
+// What the game reads in play: a demonstration presses these.
+inline constexpr GlobalArray<0x801B2774, u16, 4> input_held;
 inline constexpr GlobalArray<0x80187FB0, u16, 4> input_pressed; // the buttons newly pressed in this frame
+inline constexpr GlobalArray<0x801791E8, s8, 4> input_stick_x;
+inline constexpr GlobalArray<0x801B0D1C, s8, 4> input_stick_y;
 
 enum PadButton : u16 {
     pad_right = 0x0100,

@@ -28,7 +28,7 @@ void begin_to_stop(RumblePort& state) {
     state.counter = u16(2);
 }
 
-s32 request(Code code, Ptr<RumbleArguments> arguments) { return system_request_sync(code, arguments.address); }
+s32 request(Code code, Ptr<RumbleArguments> arguments) { return serial_request(code, arguments.address); }
 Ptr<RumbleArguments> arguments(Ptr<SerialRequest> request) { return Ptr<RumbleArguments>(request->argument); }
 
 } // namespace
@@ -44,7 +44,7 @@ void rumble_module_init() {
 }
 void rumble_module_remove() { serial_module_unregister(rumble_module); }
 
-s32 system_request_302(s32 port, u16 strength, u16 retraces) {
+s32 rumble_start(s32 port, u16 strength, u16 retraces) {
     if (rumble_ports[u32(port)].mode.has(rumble_suspended)) return 3;
     const Local<RumblePattern> pattern;
     pattern->strength = strength;
@@ -173,18 +173,18 @@ s32 rumble_req_resume(Ptr<SerialRequest>) {
     return 0;
 }
 
-void start_si_service(u8 mode) {
+void rumble_set_mode_of_all(u8 mode) {
     for (s32 port = 0; port < s32(rumble_ports.count); ++port) rumble_set_mode(port, mode);
 }
-void device_requests_switch(u32 on) {
+void rumble_switch(u32 on) {
     if (on) rumble_resume_all();
     else rumble_suspend_all();
-    start_si_service(on ? rumble_detecting : rumble_on);
+    rumble_set_mode_of_all(on ? rumble_detecting : rumble_on);
 }
 
 extern const std::span<const RoutineEntry> rumble_routines{
-    routines<rumble_module_init, rumble_module_remove, system_request_302, rumble_init_port, rumble_set_mode,
-             start_si_service, device_requests_switch, rumble_suspend_all, rumble_resume_all, rumble_motor_step,
+    routines<rumble_module_init, rumble_module_remove, rumble_start, rumble_init_port, rumble_set_mode,
+             rumble_set_mode_of_all, rumble_switch, rumble_suspend_all, rumble_resume_all, rumble_motor_step,
              rumble_retrace_handler, rumble_req_init, rumble_req_start, rumble_req_stop, rumble_req_suspend,
              rumble_req_resume>};
 

@@ -36,8 +36,8 @@ void rumble_module_remove();
 GUEST_ROUTINE(0x800ED790, rumble_module_remove);
 
 /// Starts a rumble. 0 when it did; 3 while rumbles are suspended.
-s32 system_request_302(s32 port, u16 strength, u16 retraces);
-GUEST_ROUTINE(0x800EDC90, system_request_302);
+s32 rumble_start(s32 port, u16 strength, u16 retraces);
+GUEST_ROUTINE(0x800EDC90, rumble_start);
 
 /// Looks for a motor. Returns 0 when there is none.
 u8 rumble_init_port(s32 port);
@@ -46,10 +46,10 @@ void rumble_set_mode(s32 port, u8 mode);
 GUEST_ROUTINE(0x800EDD80, rumble_set_mode);
 
 /// Has all controllers rumble, or none.
-void device_requests_switch(u32 on);
-GUEST_ROUTINE(0x800936A8, device_requests_switch);
-void start_si_service(u8 mode); // sets the mode of all ports
-GUEST_ROUTINE(0x8004DAE8, start_si_service);
+void rumble_switch(u32 on);
+GUEST_ROUTINE(0x800936A8, rumble_switch);
+void rumble_set_mode_of_all(u8 mode); // sets the mode of all ports
+GUEST_ROUTINE(0x8004DAE8, rumble_set_mode_of_all);
 
 /// Stops all motors, and lets none start until they are resumed.
 void rumble_suspend_all();

@@ -78,7 +78,7 @@ void serial_manager_thread(u32) {
     }
 }
 
-s32 system_request_sync(u16 code, u32 argument) {
+s32 serial_request(u16 code, u32 argument) {
     const LocalQueue<1> reply;
     const Local<SerialRequest> request;
     request->code = code;
@@ -89,7 +89,7 @@ s32 system_request_sync(u16 code, u32 argument) {
     return request->result;
 }
 
-void serial_manager_suspend() { system_request_sync(suspend_code, 0); }
+void serial_manager_suspend() { serial_request(suspend_code, 0); }
 void serial_manager_resume() { osStartThread_trelix(manager_thread); }
 
 void serial_module_register(Ptr<SerialModule> module) {
@@ -112,7 +112,7 @@ void serial_module_unregister(Ptr<SerialModule> module) {
 }
 
 extern const std::span<const RoutineEntry> serial_manager_routines{
-    routines<serial_system_init, serial_manager_start, serial_manager_thread, system_request_sync,
+    routines<serial_system_init, serial_manager_start, serial_manager_thread, serial_request,
              serial_manager_suspend, serial_manager_resume, serial_module_register, serial_module_unregister>};
 
 } // namespace game

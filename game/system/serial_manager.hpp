@@ -37,8 +37,8 @@ u8 serial_system_init();
 GUEST_ROUTINE(0x800ECE30, serial_system_init);
 
 /// Has the manager serve a request and returns the result.
-s32 system_request_sync(u16 code, u32 argument);
-GUEST_ROUTINE(0x800EE1F8, system_request_sync);
+s32 serial_request(u16 code, u32 argument);
+GUEST_ROUTINE(0x800EE1F8, serial_request);
 
 void serial_manager_suspend();
 GUEST_ROUTINE(0x800EE25C, serial_manager_suspend);

@@ -1,7 +1,7 @@
 #include "game/two_d/fade.hpp"
 
 #include "game/graphics/frame.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 
 #include <algorithm>
 
@@ -13,18 +13,16 @@ enum : u8 { covered = 255 };
 
 bool is_covered() { return screen_fade->direction == fade_to_colour && screen_fade->level == covered; }
 
-// What events can wait for.
-enum : u8 { character_done = 2, fade_done = 0x16 };
-enum : u8 { any_character = 255 };
+constexpr u8 any_character = 255;
 
 bool finish() {
     if (screen_fade->notify == 0) return true;
-    kind_table_apply(fade_done, 0);
+    event_wait_complete(EventWait::fade_over, 0);
     screen_fade->notify = 0;
     if (is_covered()) {
-        release_screen_updates();
-        character_slot_fade_step_8009E0A4(any_character);
-        kind_table_apply(character_done, any_character);
+        drawing_pause();
+        event_character_halt(any_character);
+        event_wait_complete(EventWait::character_moved, any_character);
     }
     return true;
 }
@@ -32,7 +30,7 @@ bool finish() {
 } // namespace
 
 void screen_fade_start(u8 mode) {
-    hold_screen_updates();
+    drawing_resume();
     screen_fade->direction = mode;
     screen_fade->notify = 0;
     if (mode == cover_at_once) {
@@ -50,7 +48,7 @@ void screen_fade_start_black() {
 
 void screen_fade_set_color(u8 red, u8 green, u8 blue) { sprite_set_rgba(fade_sprite, red, green, blue, 255); }
 
-bool screen_fade_set_flag() {
+bool screen_fade_notify() {
     screen_fade->notify = true;
     return true;
 }
@@ -83,7 +81,7 @@ void screen_fade_draw() {
 }
 
 extern const std::span<const RoutineEntry> screen_fade_routines{
-    routines<screen_fade_start, screen_fade_start_black, screen_fade_set_color, screen_fade_set_flag,
-             screen_fade_active, screen_fade_update, screen_fade_draw>};
+    routines<screen_fade_start, screen_fade_start_black, screen_fade_set_color, screen_fade_notify, screen_fade_active,
+             screen_fade_update, screen_fade_draw>};
 
 } // namespace game

@@ -20,8 +20,8 @@ void screen_fade_set_color(u8 red, u8 green, u8 blue);
 GUEST_ROUTINE(0x8007A0D8, screen_fade_set_color);
 
 /// Has waiting events go on when the fade is over. Always true.
-bool screen_fade_set_flag();
-GUEST_ROUTINE(0x8007A0C8, screen_fade_set_flag);
+bool screen_fade_notify();
+GUEST_ROUTINE(0x8007A0C8, screen_fade_notify);
 
 /// False when the picture is clear, and when it is covered, though not the first time that this is asked.
 bool screen_fade_active();

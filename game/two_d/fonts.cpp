@@ -1,8 +1,8 @@
 #include "game/two_d/fonts.hpp"
 
-#include "game/system/bytes.hpp"
 #include "game/system/controller_paks.hpp"
-#include "game/system/decimal_text.hpp"
+#include "game/text/decimal_text.hpp"
+#include "game/text/strings.hpp"
 #include "game/two_d/texels.hpp"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "game/two_d/message_window.hpp"
 
-#include "game/system/bytes.hpp"
+#include "game/text/strings.hpp"
 
 namespace game {
 namespace {

@@ -13,7 +13,7 @@ void rect_set_color(u8 red, u8 green, u8 blue, u8 alpha) {
     rect_color->alpha = alpha;
 }
 
-void rect_color_differs(Ptr<Ptr<DisplayCommand>> list, u8 red, u8 green, u8 blue, u8 alpha) {
+void rect_batch_color(Ptr<Ptr<DisplayCommand>> list, u8 red, u8 green, u8 blue, u8 alpha) {
     const u32 old = rect_color->whole;
     rect_set_color(red, green, blue, alpha);
     if (rect_color->whole != old) append(list, {gfx::primitive_colour(rect_color->whole)});
@@ -21,7 +21,7 @@ void rect_color_differs(Ptr<Ptr<DisplayCommand>> list, u8 red, u8 green, u8 blue
 
 void rect_batch_begin(Ptr<Ptr<DisplayCommand>> list) {
     take_color();
-    sprite_load_palette(list, rect_sprite);
+    sprite_load_state(list, rect_sprite);
     rect_sprite->flags |= Sprite2D::colour_loaded;
 }
 u16 rect_batch_end() {
@@ -55,7 +55,7 @@ void panel_draw_stretched_b(s32 x, s32 y, s32 width, s32 height, u8 red, u8 gree
 }
 
 extern const std::span<const RoutineEntry> rectangle_routines{
-    routines<rect_set_color, rect_color_differs, rect_batch_begin, rect_batch_end, rect_draw, rect_draw_wh,
+    routines<rect_set_color, rect_batch_color, rect_batch_begin, rect_batch_end, rect_draw, rect_draw_wh,
              panel_draw_stretched_a, panel_draw_stretched_b>};
 
 } // namespace game

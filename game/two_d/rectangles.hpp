@@ -18,13 +18,13 @@ GUEST_ROUTINE(0x8007CD50, rect_draw_wh);
 void rect_draw(Ptr<Ptr<DisplayCommand>> list, s32 x0, s32 y0, s32 x1, s32 y1, s16 thickness);
 GUEST_ROUTINE(0x8007CBEC, rect_draw);
 
-/// Between these, rectangles don't set the pipeline up anew; only rect_color_differs changes their colour.
+/// Between these, rectangles don't set the pipeline up anew; only rect_batch_color changes their colour.
 void rect_batch_begin(Ptr<Ptr<DisplayCommand>> list);
 GUEST_ROUTINE(0x8007CA88, rect_batch_begin);
 u16 rect_batch_end();
 GUEST_ROUTINE(0x8007CB04, rect_batch_end);
-void rect_color_differs(Ptr<Ptr<DisplayCommand>> list, u8 red, u8 green, u8 blue, u8 alpha);
-GUEST_ROUTINE(0x8007CB1C, rect_color_differs);
+void rect_batch_color(Ptr<Ptr<DisplayCommand>> list, u8 red, u8 green, u8 blue, u8 alpha);
+GUEST_ROUTINE(0x8007CB1C, rect_batch_color);
 
 /// A panel that is one texel high, in the frame's own list.
 void panel_draw_stretched_a(s32 x, s32 y, s32 width, s32 height, u8 red, u8 green, u8 blue, u8 alpha);

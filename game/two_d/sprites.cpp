@@ -1,7 +1,7 @@
 #include "game/two_d/sprites.hpp"
 
 #include "game/graphics/frame.hpp"
-#include "game/system/bounded_values.hpp"
+#include "game/math/bounded_values.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/texels.hpp"
 
@@ -132,7 +132,7 @@ void sprite_draw(Ptr<Ptr<DisplayCommand>> list, Ptr<Sprite2D> sprite) {
     if (!sprite->flags.has(Sprite2D::visible) || sprite->alpha == 0) return;
     if (!(sprite->scale_x > 0 && sprite->scale_y > 0)) return;
 
-    if (!sprite->flags.has(Sprite2D::colour_loaded)) sprite_load_palette(list, sprite);
+    if (!sprite->flags.has(Sprite2D::colour_loaded)) sprite_load_state(list, sprite);
     if (sprite->flags.has(Sprite2D::in_depth)) set_depth(list, *sprite);
 
     const s32 width = sprite->width, height = sprite->height;
@@ -155,10 +155,10 @@ void sprite_draw_at_fine(Ptr<Ptr<DisplayCommand>> list, Ptr<Sprite2D> sprite, fl
     sprite_draw(list, sprite);
 }
 
-void sprite_load_palette(Ptr<Ptr<DisplayCommand>> list, Ptr<Sprite2D> sprite) {
+void sprite_load_state(Ptr<Ptr<DisplayCommand>> list, Ptr<Sprite2D> sprite) {
     using namespace gfx;
     const u32 colour = u32(sprite->red << 24 | sprite->green << 16 | sprite->blue << 8);
-    append(list, {primitive_colour(colour | u32(palette_slot_lookup(sprite))),
+    append(list, {primitive_colour(colour | u32(sprite_blink_alpha(sprite))),
                   texture_filter(sprite->flags.has(Sprite2D::unfiltered) ? nearest : bilinear),
                   gfx::render_mode(render_mode(*sprite))});
 
@@ -171,7 +171,7 @@ void sprite_load_palette(Ptr<Ptr<DisplayCommand>> list, Ptr<Sprite2D> sprite) {
     append(list, {load_sync()});
 }
 
-s32 palette_slot_lookup(Ptr<Sprite2D> sprite) {
+s32 sprite_blink_alpha(Ptr<Sprite2D> sprite) {
     const s32 alpha = sprite->alpha;
     if (!sprite->flags.has(Sprite2D::pulsing)) return alpha;
     constexpr s32 depth = 64, speed = 3;
@@ -205,8 +205,8 @@ static u16 switch_flag(Ptr<Sprite2D> sprite, u16 flag, bool on) {
     else sprite->flags.clear(flag);
     return sprite->flags;
 }
-u16 sprite_set_flag10(Ptr<Sprite2D> sprite, bool on) { return switch_flag(sprite, Sprite2D::pulsing, on); }
-u16 sprite_set_transform_arg(Ptr<Sprite2D> sprite, s16 z) {
+u16 sprite_set_blinking(Ptr<Sprite2D> sprite, bool on) { return switch_flag(sprite, Sprite2D::pulsing, on); }
+u16 sprite_set_depth(Ptr<Sprite2D> sprite, s16 z) {
     sprite->z = z;
     return switch_flag(sprite, Sprite2D::in_depth, z != 0);
 }
@@ -233,7 +233,7 @@ void sprite_set_fade(Ptr<Sprite2D> sprite, s32 fade, s32 value) {
     }
 }
 
-void sprite_setup_texture(Ptr<Sprite2D> sprite) { sprite_fill_texture(sprite, 0); }
+void sprite_clear_image(Ptr<Sprite2D> sprite) { sprite_fill_texture(sprite, 0); }
 
 void sprite_fill_texture(Ptr<Sprite2D> sprite, s32 value) {
     s32 bytes = sprite->width * sprite->height;
@@ -270,10 +270,10 @@ void mtx_transform_point(Ptr<FixedMatrix> matrix, float x, float y, float z, flo
 }
 
 extern const std::span<const RoutineEntry> sprite_routines{
-    routines<gfx_begin_2d, gfx_end_2d, sprite_draw, sprite_draw_at, sprite_draw_at_fine, sprite_load_palette,
-             palette_slot_lookup, sprite_set_position, sprite_set_position_s16, sprite_set_scale, sprite_set_rgba,
-             sprite_set_rgba_bytes, sprite_set_alpha, sprite_set_flag10, sprite_set_transform_arg,
-             sprite_set_tex_offset, sprite_set_fade, sprite_setup_texture, sprite_fill_texture, sprite_fill_texel_rect,
-             sprite_fill_texels, mtx_transform_point>};
+    routines<gfx_begin_2d, gfx_end_2d, sprite_draw, sprite_draw_at, sprite_draw_at_fine, sprite_load_state,
+             sprite_blink_alpha, sprite_set_position, sprite_set_position_s16, sprite_set_scale, sprite_set_rgba,
+             sprite_set_rgba_bytes, sprite_set_alpha, sprite_set_blinking, sprite_set_depth, sprite_set_tex_offset,
+             sprite_set_fade, sprite_clear_image, sprite_fill_texture, sprite_fill_texel_rect, sprite_fill_texels,
+             mtx_transform_point>};
 
 } // namespace game

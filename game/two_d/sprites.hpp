@@ -70,11 +70,11 @@ void sprite_draw_at_fine(Ptr<Ptr<DisplayCommand>> list, Ptr<Sprite2D> sprite, fl
 GUEST_ROUTINE(0x8007B954, sprite_draw_at_fine);
 
 /// What comes before the texture: colour, filter, blending and palette.
-void sprite_load_palette(Ptr<Ptr<DisplayCommand>> list, Ptr<Sprite2D> sprite);
-GUEST_ROUTINE(0x8007A470, sprite_load_palette);
+void sprite_load_state(Ptr<Ptr<DisplayCommand>> list, Ptr<Sprite2D> sprite);
+GUEST_ROUTINE(0x8007A470, sprite_load_state);
 /// The alpha to draw with now: pulsing sprites swell and fade.
-s32 palette_slot_lookup(Ptr<Sprite2D> sprite);
-GUEST_ROUTINE(0x8007A3E4, palette_slot_lookup);
+s32 sprite_blink_alpha(Ptr<Sprite2D> sprite);
+GUEST_ROUTINE(0x8007A3E4, sprite_blink_alpha);
 
 void sprite_set_position(Ptr<Sprite2D> sprite, s32 x, s32 y);
 GUEST_ROUTINE(0x8007B8E8, sprite_set_position);
@@ -89,11 +89,11 @@ GUEST_ROUTINE(0x80079574, sprite_set_rgba_bytes);
 void sprite_set_alpha(Ptr<Sprite2D> sprite, u8 alpha);
 GUEST_ROUTINE(0x8007BAC4, sprite_set_alpha);
 /// Pulsing or not. Returns the new flags.
-u16 sprite_set_flag10(Ptr<Sprite2D> sprite, bool on);
-GUEST_ROUTINE(0x8007CFE4, sprite_set_flag10);
+u16 sprite_set_blinking(Ptr<Sprite2D> sprite, bool on);
+GUEST_ROUTINE(0x8007CFE4, sprite_set_blinking);
 /// Where the sprite stands in the depth of the picture; 0 lies over everything. Returns the new flags.
-u16 sprite_set_transform_arg(Ptr<Sprite2D> sprite, s16 z);
-GUEST_ROUTINE(0x8007CA5C, sprite_set_transform_arg);
+u16 sprite_set_depth(Ptr<Sprite2D> sprite, s16 z);
+GUEST_ROUTINE(0x8007CA5C, sprite_set_depth);
 /// In 32nds of a texel.
 void sprite_set_tex_offset(Ptr<Sprite2D> sprite, s16 s, s32 t);
 GUEST_ROUTINE(0x8007B93C, sprite_set_tex_offset);
@@ -106,8 +106,8 @@ GUEST_ROUTINE(0x8007C9D8, sprite_set_fade);
 // --- writing into a sprite's own image -------------------------------------------------------------------------------
 
 /// Clears the image.
-void sprite_setup_texture(Ptr<Sprite2D> sprite);
-GUEST_ROUTINE(0x80079048, sprite_setup_texture);
+void sprite_clear_image(Ptr<Sprite2D> sprite);
+GUEST_ROUTINE(0x80079048, sprite_clear_image);
 /// Fills the image with words of this value.
 void sprite_fill_texture(Ptr<Sprite2D> sprite, s32 value);
 GUEST_ROUTINE(0x8007B850, sprite_fill_texture);

@@ -1,12 +1,12 @@
 #include "game/two_d/text.hpp"
 
-#include "game/pending.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/system/archives.hpp"
-#include "game/system/decimal_text.hpp"
-#include "game/system/waits.hpp"
+#include "game/text/decimal_text.hpp"
 #include "game/two_d/fonts.hpp"
 #include "game/two_d/overlay.hpp"
 #include "game/two_d/rectangles.hpp"
+#include "game/upward_calls.hpp"
 
 #include <algorithm>
 
@@ -182,7 +182,7 @@ void text_draw_immediate(Ptr<Ptr<DisplayCommand>> list, s32 x, s32 y, s32 width,
     text_record_init_defaults(record, s16(kind));
     text_record_put_string(record, s16(style | TextRecord::cleared), 0, 0, text);
     sprite_set_rgba_bytes(record->sprite, text_color->red, text_color->green, text_color->blue, text_color->alpha);
-    if (text_depth != 0) sprite_set_transform_arg(record->sprite, s16(text_depth));
+    if (text_depth != 0) sprite_set_depth(record->sprite, s16(text_depth));
     sprite_draw(list, record->sprite);
 }
 
@@ -191,7 +191,7 @@ void text_draw_immediate(Ptr<Ptr<DisplayCommand>> list, s32 x, s32 y, s32 width,
 void text_record_create(Ptr<TextRecord> record, Ptr<u8> image, s32 x, s32 y, s32 width, s32 height, s16 kind) {
     const bool is_new = text_record_link(record);
     text_record_init_from_template(record, image, x, y, width, height, kind);
-    sprite_setup_texture(record->sprite);
+    sprite_clear_image(record->sprite);
     if (is_new) text_record_init_defaults(record, kind);
 }
 
@@ -233,7 +233,7 @@ void text_record_init_defaults(Ptr<TextRecord> record, s16 kind) {
 
 void text_record_put_string(Ptr<TextRecord> record, s16 style, s32 x, s32 y, Ptr<char> string) {
     text_record_apply_style(record, style, 40);
-    if (style & TextRecord::cleared) sprite_setup_texture(record->sprite);
+    if (style & TextRecord::cleared) sprite_clear_image(record->sprite);
     const s32 kind = record->kind, cell = cell_of(kind);
     if (style & TextRecord::typed) {
         record->rest = string;
@@ -250,8 +250,8 @@ void text_record_put_string(Ptr<TextRecord> record, s16 style, s32 x, s32 y, Ptr
     record->style = u16(style);
 }
 
-void text_record_put_string_flush(Ptr<TextRecord> record, s16 style, s32 x, s32 y, Ptr<char> format,
-                                  VariableArguments arguments) {
+void text_record_put_formatted(Ptr<TextRecord> record, s16 style, s32 x, s32 y, Ptr<char> format,
+                               VariableArguments arguments) {
     const Local<char, formatted_text_room> text;
     text_format(text, format, Ptr<u32>(arguments.address));
     text_record_put_string(record, s16(style & ~TextRecord::typed), x, y, text);
@@ -293,17 +293,16 @@ void text_record_unlink(Ptr<TextRecord> record) {
     if (first_text_record == record) first_text_record = record->next;
     else if (before) before->next = record->next;
     else return;
-    wait_while_guest_flag(); // lists that are being drawn may show its image
+    wait_for_graphics_tasks(); // lists that are being drawn may show its image
     if (!record->style.has(TextRecord::notifies)) return;
-    constexpr u8 text_done = 4;
     overlay_sprites_clear();
-    kind_table_apply(text_done, record->notify_value);
+    event_wait_complete(EventWait::text_gone, record->notify_value);
 }
 void text_record_close(Ptr<TextRecord> first, u8 count) {
     for (s32 i = 0; i < count; ++i) text_record_unlink(first + i);
 }
 void text_records_clear() {
-    wait_while_guest_flag();
+    wait_for_graphics_tasks();
     first_text_record = null;
     overlay_sprites_clear();
 }
@@ -423,7 +422,7 @@ void text_render_string(Ptr<TextRecord> record, s32 left, s32 y, Ptr<char> strin
     record->sprite->flags = flags;
 }
 
-void archive_load_to_29da00() {
+void escape_sprites_load() {
     constexpr u32 entry = 15;
     rom_archive_read_entry(text_page_pictures, two_d_art, entry);
 }
@@ -432,9 +431,9 @@ void text_debug_stub(u32, u32, VariableArguments) {}
 
 extern const std::span<const RoutineEntry> text_routines{
     routines<text_set_color, text_set_depth, text_draw_immediate, text_record_create, text_record_init_from_template,
-             text_record_init_defaults, text_record_put_string, text_record_put_string_flush, text_record_apply_style,
+             text_record_init_defaults, text_record_put_string, text_record_put_formatted, text_record_apply_style,
              text_record_set_colors, text_record_set_notify, text_record_link, text_record_unlink, text_record_close,
              text_records_clear, text_records_update_all, text_records_draw_all, text_record_step, text_format,
-             text_measure_width, text_render_string, archive_load_to_29da00, text_debug_stub>};
+             text_measure_width, text_render_string, escape_sprites_load, text_debug_stub>};
 
 } // namespace game

@@ -62,7 +62,7 @@ static_assert(fits(&TextRecord::sprite, &TextRecord::kind, &TextRecord::style, &
 
 void text_set_color(u8 red, u8 green, u8 blue, u8 alpha);
 GUEST_ROUTINE(0x800786E0, text_set_color);
-/// As in sprite_set_transform_arg.
+/// As in sprite_set_depth.
 void text_set_depth(s32 z);
 GUEST_ROUTINE(0x800786D4, text_set_depth);
 
@@ -88,9 +88,9 @@ GUEST_ROUTINE(0x800784AC, text_record_init_defaults);
 void text_record_put_string(Ptr<TextRecord> record, s16 style, s32 x, s32 y, Ptr<char> string);
 GUEST_ROUTINE(0x80078924, text_record_put_string);
 /// With a format, as PackedArguments<5>(…). The result is written, not typed.
-void text_record_put_string_flush(Ptr<TextRecord> record, s16 style, s32 x, s32 y, Ptr<char> format,
-                                  VariableArguments arguments);
-GUEST_ROUTINE(0x80078F00, text_record_put_string_flush);
+void text_record_put_formatted(Ptr<TextRecord> record, s16 style, s32 x, s32 y, Ptr<char> format,
+                               VariableArguments arguments);
+GUEST_ROUTINE(0x80078F00, text_record_put_formatted);
 
 /// `value` is the step of a fade, the time that a timed text stays, or a delay.
 void text_record_apply_style(Ptr<TextRecord> record, s32 style, s32 value);
@@ -148,8 +148,8 @@ void text_render_string(Ptr<TextRecord> record, s32 x, s32 y, Ptr<char> string, 
 GUEST_ROUTINE(0x8007C754, text_render_string);
 
 /// Reads the escape sprites' pictures.
-void archive_load_to_29da00();
-GUEST_ROUTINE(0x800782B0, archive_load_to_29da00);
+void escape_sprites_load();
+GUEST_ROUTINE(0x800782B0, escape_sprites_load);
 inline constexpr Ptr<u8> text_page_pictures(0x8029DA00);
 
 void text_debug_stub(u32 unused, u32 unused_too, VariableArguments arguments); // without effect

@@ -7,6 +7,9 @@
 
 namespace kestrun {
 
+/// Puts the menus in their place, before the runtime starts.
+void install_menus();
+
 // --- called on the main thread ---------------------------------------------------------------------------------------
 
 /// Sees every event first; true when the menus have used it up.

@@ -4,7 +4,8 @@
 #include "renderer/common/file_dialog.hpp"
 #include "renderer/gpu/vulkan/vulkan_interface.hpp"
 #include "renderer/hle/display_list_interpreter.hpp"
-#include "renderer/hle/state.hpp"
+#include "renderer/hle/frame_submission.hpp"
+#include "renderer/hle/screen_updates.hpp"
 
 #include <algorithm>
 #include <cstdio>
@@ -126,6 +127,8 @@ SetupResult Application::setup() {
     if (!loadConfiguration()) saveConfiguration();
     interpreter = std::make_unique<DisplayListInterpreter>();
     state = std::make_unique<State>(core.rdram, core.miIntrReg, core.checkInterrupts);
+    screenUpdates = std::make_unique<ScreenUpdates>(*state);
+    frameSubmission = std::make_unique<FrameSubmission>(*state);
     interpreter->setState(state.get());
     interpreter->gbiManager.allowNameDetection = true;
     if (!options.offscreenSize) appWindow = std::make_unique<ApplicationWindow>(core.window, *this);
@@ -148,6 +151,7 @@ SetupResult Application::setup() {
     rasterShaderCache->setup(*renderInterface, *device, *shaderLibrary, multisampling);
     textureCache =
         std::make_unique<TextureCache>(textureDirectWorker.get(), textureCopyWorker.get(), shaderLibrary.get());
+    if (!options.texturePacksPath.empty()) textureCache->replacements.loadAllIn(options.texturePacksPath);
 
     sharedResources = std::make_unique<SharedResources>();
     sharedResources->renderTargetManager.setMultisampling(multisampling);
@@ -184,6 +188,7 @@ SetupResult Application::setup() {
                   .enhancementConfig = &presentSettings,
                   .userConfig = &userConfig,
                   .graphicsAPI = graphicsAPI});
+    frameSubmission->setup();
     state->rdp.setRDPGBI(interpreter->gbiManager);
     return SetupResult::Success;
 }
@@ -193,6 +198,8 @@ void Application::end() {
     if (workloadQueue) workloadQueue->stop();
     if (presentQueue) presentQueue->stop();
     if (sharedResources) sharedResources->stop();
+    frameSubmission.reset();
+    screenUpdates.reset();
     state.reset();
     presentQueue.reset();
     workloadQueue.reset();
@@ -239,6 +246,19 @@ void Application::processDisplayLists(uint8_t* memory, uint32_t dlStartAddress, 
     saveAppliedConfiguration();
 }
 
+void Application::endFrame() {
+    gameEndsFrames = true;
+    if (!paused) handOverFrame(); // otherwise lists of it are missing
+}
+
+void Application::handOverFrame() {
+    updatesSinceFrameEnd = 0;
+    if (!frameSubmission->hasLists()) return;
+    const WorkloadDrawData& frame = state->drawData();
+    frameSubmission->handOver(screenUpdates->viHistory.frameRate(), screenUpdates->presentId);
+    screenUpdates->frameEnded(frame, frameSubmission->workloadId);
+}
+
 void Application::updateScreen() {
     if (appWindow) appWindow->processEvents();
     screenTimer.measure();
@@ -246,25 +266,31 @@ void Application::updateScreen() {
     drawDebugUI();
     if (paused) {
         waitForQueues();
-        return state->repeatFrame();
+        frameSubmission->repeatFrame(screenUpdates->presentId);
+        return screenUpdates->repeatPicture(frameSubmission->workloadId);
     }
 
     constexpr uint32_t lineMask = 0x3FF;
-    state->updateScreen({.status = *core.viStatusReg,
-                         .origin = *core.viOriginReg & 0xFFFFFF,
-                         .width = *core.viWidthReg & 0xFFF,
-                         .intr = *core.viIntrReg & lineMask,
-                         .current = *core.viCurrentReg & lineMask,
-                         .burst = *core.viBurstReg,
-                         .vSync = *core.viVSyncReg & lineMask,
-                         .hSync = *core.viHSyncReg,
-                         .leap = *core.viLeapReg,
-                         .hStart = *core.viHStartReg,
-                         .vStart = *core.viVStartReg,
-                         .vBurst = *core.viVBurstReg,
-                         .xScale = *core.viXScaleReg,
-                         .yScale = *core.viYScaleReg},
-                        false);
+    const VideoInterface vi{.status = *core.viStatusReg,
+                            .origin = *core.viOriginReg & 0xFFFFFF,
+                            .width = *core.viWidthReg & 0xFFF,
+                            .intr = *core.viIntrReg & lineMask,
+                            .current = *core.viCurrentReg & lineMask,
+                            .burst = *core.viBurstReg,
+                            .vSync = *core.viVSyncReg & lineMask,
+                            .hSync = *core.viHSyncReg,
+                            .leap = *core.viLeapReg,
+                            .hStart = *core.viHStartReg,
+                            .vStart = *core.viVStartReg,
+                            .vBurst = *core.viVBurstReg,
+                            .xScale = *core.viXScaleReg,
+                            .yScale = *core.viYScaleReg};
+    // Without a word of the game, a frame ends when the screen turns to it, or when nothing more comes for a while.
+    const uint32_t patience = gameEndsFrames ? 30 : 1;
+    if (frameSubmission->hasLists() &&
+        (++updatesSinceFrameEnd > patience || (!gameEndsFrames && screenUpdates->isChangedBy(vi))))
+        handOverFrame();
+    screenUpdates->update(vi, frameSubmission->workloadId);
 }
 
 void Application::pushUserConfiguration(bool discardRenderTargets) {
@@ -282,8 +308,8 @@ void Application::pushPresentSettings() {
 }
 
 void Application::waitForQueues() {
-    sharedResources->drawnWorkloads.waitFor(state->workloadId);
-    sharedResources->shownPresents.waitFor(state->presentId);
+    sharedResources->drawnWorkloads.waitFor(frameSubmission->workloadId);
+    sharedResources->shownPresents.waitFor(screenUpdates->presentId);
     workloadQueue->waitForIdle();
     presentQueue->waitForIdle();
 }
@@ -292,12 +318,12 @@ RenderPicture Application::readPicture() { return static_cast<OffscreenSwapChain
 
 void Application::updateMultisampling() {
     if (!isSupported(userConfig.antialiasing)) userConfig.antialiasing = Antialiasing::None;
-    if (!device->getCapabilities().sampleLocations) return; // there is one sample whatever is set
     waitForQueues();
     rasterShaderCache->cancelPendingAndWait();
     rasterShaderCache->destroyShaders();
 
-    const RenderMultisampling multisampling = makeMultisampling(userConfig.msaaSampleCount(), true);
+    const RenderMultisampling multisampling =
+        makeMultisampling(userConfig.msaaSampleCount(), device->getCapabilities().sampleLocations);
     shaderLibrary->setupMultisamplingShaders(*renderInterface, *device, multisampling);
     rasterShaderCache->setup(*renderInterface, *device, *shaderLibrary, multisampling);
     {
@@ -305,7 +331,7 @@ void Application::updateMultisampling() {
         sharedResources->renderTargetManager.setMultisampling(multisampling);
     }
     workloadQueue->discardRenderTargets();
-    state->updateMultisampling();
+    frameSubmission->updateMultisampling();
     rasterShaderCache->getUbershader()->waitForPipelineCreation();
 }
 

@@ -18,6 +18,7 @@
 #include <filesystem>
 #include <memory>
 #include <string>
+#include <utility>
 
 namespace Ulvo {
 
@@ -62,6 +63,7 @@ struct ConsoleBindings {
 struct ApplicationOptions {
     std::string appId;
     std::filesystem::path userDataPath;
+    std::filesystem::path texturePacksPath; // whose folders are loaded at the start
     bool useLocalAppData = false;
     bool useConfigurationFile = false;
     std::optional<uint2> offscreenSize; // draws pictures of this size instead of into a window
@@ -87,6 +89,8 @@ struct RenderHooks {
 void setRenderHooks(RenderHooks hooks);
 
 class DisplayListInterpreter;
+class FrameSubmission;
+class ScreenUpdates;
 class State;
 
 /// Apart from the window's events, everything here belongs to one thread: the one that sets it up and ends it.
@@ -109,6 +113,9 @@ public:
     void processDisplayLists(uint8_t* memory, uint32_t dlStartAddress, uint32_t dlEndAddress, bool isHLE);
     /// The microcode that the next display list is written for.
     void loadMicrocode(uint32_t textAddress, uint32_t dataAddress);
+    /// The game has had all of a frame drawn, by however many lists, and will show it next.
+    void endFrame();
+    /// To be called once a tick. Ends the frames of games that don't tell.
     void updateScreen();
 
     /// Makes a microcode known by what its program and its data begin with, as they lie in console memory.
@@ -119,6 +126,11 @@ public:
     void pushPresentSettings();
     void updateMultisampling();
     void setFullScreen(bool fullScreen);
+
+    /// While the owner pauses it, the last frame is drawn again for each screen update.
+    void setPaused(bool nowPaused) {
+        if (std::exchange(pausedByOwner, nowPaused) != nowPaused) paused = nowPaused;
+    }
 
     /// Returns when everything so far has been drawn and shown.
     void waitForQueues();
@@ -148,6 +160,7 @@ private:
     bool choosesHDR() const; // high-precision colour
     bool isSupported(Antialiasing mode) const;
     void createWorkers();
+    void handOverFrame();
     SetupResult createSwapChain();
 
     void drawOverlay(RenderCommandList& commands, RenderFramebuffer& picture); // on the present thread
@@ -181,12 +194,18 @@ private:
     std::unique_ptr<WorkloadQueue> workloadQueue;
     std::unique_ptr<PresentQueue> presentQueue;
     std::unique_ptr<State> state;
+    std::unique_ptr<ScreenUpdates> screenUpdates;
+    std::unique_ptr<FrameSubmission> frameSubmission;
 
     ProfilingTimer displayListTimer{120}, screenTimer{120}; // between two calls
+
+    bool gameEndsFrames = false;       // it has told of one at least
+    uint32_t updatesSinceFrameEnd = 0; // with lists that wait for more
 
     std::mutex debugUIMutex; // held to change the pointer, and while the UI is drawn
     std::unique_ptr<DebugUI> debugUI;
     bool paused = false; // the last frame stays on the screen, and the game goes on without being drawn
+    bool pausedByOwner = false;
     bool saveConfigurationRequested = false;
 
     // Dear ImGui may wait for the window's events, so it can't be called while one is handled: they are kept for it.

@@ -1,6 +1,6 @@
 /// The debug UI's window: settings that can be changed while the game runs, and what the renderer is busy with.
 #include "renderer/app/application.hpp"
-#include "renderer/hle/state.hpp"
+#include "renderer/hle/screen_updates.hpp"
 
 #include <imgui.h>
 
@@ -67,10 +67,15 @@ Application::SettingsChanges Application::drawConfiguration() {
         return ImGui::InputDouble(label, &value, 0, 0, "%.6f");
     };
 
-    title("User Configuration (persistent)");
-    ofUser(combo("Graphics API", user.graphicsAPI, {"D3D12", "Vulkan", "Metal", "Automatic"}));
-    if (!isGraphicsAPISupported(user.graphicsAPI))
-        ImGui::TextUnformatted("This API is not available on this platform!");
+    title(options.useConfigurationFile ? "User Configuration (persistent)" : "User Configuration (not persistent)");
+    bool& isMissingAPI = *ImGui::GetStateStorage()->GetBoolRef(ImGui::GetID("missing API"));
+    GraphicsAPI chosenAPI = user.graphicsAPI;
+    if (combo("Graphics API", chosenAPI, {"D3D12", "Vulkan", "Metal", "Automatic"})) {
+        isMissingAPI = !isGraphicsAPISupported(chosenAPI);
+        if (!isMissingAPI) user.graphicsAPI = chosenAPI;
+        changes.user = true;
+    }
+    if (isMissingAPI) ImGui::TextUnformatted("This API is not available on this platform!");
     else if (resolveGraphicsAPI(user.graphicsAPI) != graphicsAPI) ImGui::TextUnformatted(needsRestart);
 
     ofResolution(combo("Resolution Mode", user.resolution, {"Original", "Window Integer Scale", "Manual"}));
@@ -79,7 +84,6 @@ Application::SettingsChanges Application::drawConfiguration() {
     ofUser(ImGui::InputInt("Downsample Multiplier", &user.downsampleMultiplier));
 
     const char* const antialiasingModes[] = {"None", "MSAA 2X", "MSAA 4X", "MSAA 8X"};
-    ImGui::BeginDisabled(!device->getCapabilities().sampleLocations);
     if (ImGui::BeginCombo("Antialiasing", antialiasingModes[int(user.antialiasing)])) {
         for (int mode = 0; mode < int(std::size(antialiasingModes)); ++mode) {
             const bool isCurrent = Antialiasing(mode) == user.antialiasing;
@@ -91,7 +95,6 @@ Application::SettingsChanges Application::drawConfiguration() {
         }
         ImGui::EndCombo();
     }
-    ImGui::EndDisabled();
 
     ofUser(combo("Filtering", user.filtering, {"Nearest", "Linear", "Pixel Scaling"}));
     ofResolution(combo("Aspect Ratio Mode", user.aspectRatio, aspectRatioModes));
@@ -166,8 +169,8 @@ void Application::drawTimes() {
                   {"Display List (API)", "Display List (API)", displayListTimer},
                   {"Display List (CPU)", "Display List (CPU)", state->displayListTimer},
                   {"Update Screen (API)", "Update Screen (API)", screenTimer},
-                  {"Update Screen (VI Changed)", "Update Screen (VI Changed)", state->viChangedTimer},
-                  {"Update Screen (CPU)", "Update Screen (CPU)", state->updateScreenTimer}};
+                  {"Update Screen (VI Changed)", "Update Screen (VI Changed)", screenUpdates->viChangedTimer},
+                  {"Update Screen (CPU)", "Update Screen (CPU)", screenUpdates->updateScreenTimer}};
     ImGui::TextUnformatted("Frametimes");
     for (const auto& each : timers) {
         const auto sample = [](void* data, int index) {

@@ -31,7 +31,8 @@ public:
 
 private:
     void skipToFile() {
-        while (entries != fs::recursive_directory_iterator() && !entries->is_regular_file()) ++entries;
+        std::error_code error; // of links that lead nowhere or in circles: they aren't files
+        while (entries != fs::recursive_directory_iterator() && !entries->is_regular_file(error)) ++entries;
     }
 
     fs::recursive_directory_iterator entries;

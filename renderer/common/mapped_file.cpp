@@ -20,11 +20,11 @@ bool MappedFile::open(const std::filesystem::path& path) {
         return false;
     };
     const platform::Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
-    if (!file) return fail(("CreateFileW for " + path.string()).c_str());
+    if (!file) return fail(("Opening " + path.string()).c_str());
     struct stat attributes;
-    if (fstat(file.get(), &attributes) != 0) return fail("GetFileSizeEx");
+    if (fstat(file.get(), &attributes) != 0) return fail(("Asking for the size of " + path.string()).c_str());
     void* mapping = mmap(nullptr, size_t(attributes.st_size), PROT_READ, MAP_PRIVATE, file.get(), 0);
-    if (mapping == MAP_FAILED) return fail("CreateFileMappingW");
+    if (mapping == MAP_FAILED) return fail(("Mapping " + path.string()).c_str());
     view = static_cast<const uint8_t*>(mapping);
     size = attributes.st_size;
     return true;

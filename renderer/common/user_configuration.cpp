@@ -83,7 +83,7 @@ uint32_t msaaSampleCountForMode(Antialiasing mode) {
     }
 }
 
-bool isGraphicsAPISupported(GraphicsAPI api) { return api != GraphicsAPI::Metal; }
+bool isGraphicsAPISupported(GraphicsAPI api) { return resolveGraphicsAPI(api) == GraphicsAPI::Vulkan; }
 
 GraphicsAPI resolveGraphicsAPI(GraphicsAPI api) { return api == GraphicsAPI::Automatic ? GraphicsAPI::Vulkan : api; }
 

@@ -24,7 +24,7 @@ void FramebufferPair::reset() {
     projections.clear();
     drawCallCount = 0;
     usesDepthCompare = usesDepthUpdate = hasDrawnImage = false;
-    fillOnly = true;
+    fillOnly = isOnScreen = true;
     framebufferIds.clear();
     framebufferOperations.clear();
     followingOperations.clear();

@@ -192,6 +192,7 @@ struct FramebufferPair {
     bool usesDepthCompare = false, usesDepthUpdate = false;
     bool hasDrawnImage = false; // needs what earlier pairs drew to be in console memory first
     bool fillOnly = true;       // nothing but rectangles in fill mode
+    bool isOnScreen = true;     // and gets wider with the window; found out before it is drawn for the player
 
     std::vector<uint32_t> framebufferIds;                    // addresses of images to forget before it is drawn
     std::vector<FramebufferOperation> framebufferOperations; // to carry out before it is drawn

@@ -12,8 +12,7 @@ FrameRenderer::FrameRenderer(const FrameRendererBindings& b)
       renderer(b.worker, b.shaders),
       operations(b.worker, b.shaders, b.textureCache, b.images, b.targets),
       framebufferCache(b.worker->device),
-      processPass(b.worker->device),
-      worldPass(b.worker->device) {}
+      processPass(b.worker->device) {}
 
 void FrameRenderer::forgetTargets() {
     framebufferCache.destroyCachedFramebuffers();
@@ -115,11 +114,9 @@ void FrameRenderer::beginFrame(WorkloadDrawData& data, const FrameView& frameVie
     verticesProcessed = false;
     rowTextures.resetUsage();
 
-    for (OutputBuffer* output : {&data.screenPosBuffer, &data.texCoordBuffer, &data.shadedColorBuffer,
-                                 &data.worldPosBuffer, &data.worldNormBuffer, &data.worldVelBuffer})
+    for (OutputBuffer* output : {&data.screenPosBuffer, &data.texCoordBuffer, &data.shadedColorBuffer})
         output->written = 0;
     processPass.setup(data, view.weights, view.blended);
-    if (view.blended.worlds) worldPass.setup(data, view.weights);
 
     const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
     sizeTargets(0, pairCount);
@@ -151,12 +148,12 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
     renderer.uploadFrameData(*drawData, view.blended);
 
     const bool processes = !std::exchange(verticesProcessed, true);
-    renderer.recordUploadsAndCompute(uploaders, processes ? &processPass : nullptr,
-                                     processes && view.blended.worlds ? &worldPass : nullptr, *drawData);
+    renderer.recordUploadsAndCompute(uploaders, processes ? &processPass : nullptr, *drawData);
     uint32_t pass = 0;
     PairTargets targets;
     for (uint32_t i = firstPair; i < endPair; ++i) {
         const FramebufferPair& pair = drawData->framebufferPairs[i];
+        forgetPixels(pair.framebufferIds);
         operations.execute(pair.framebufferOperations, drawData->changedPixels, drawData->imageSnapshots, i,
                            drawData->id);
         if (findTargets(i, targets)) drawPair(i, pass++, consoleMemory);
@@ -167,7 +164,7 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
     if (view.keepsImages && endPair == drawData->framebufferPairs.size()) keepImages();
     worker.commandList->end();
     renderer.waitForUploads();
-    if (bindings.drawsAfter) const std::lock_guard wait(*bindings.drawsAfter);
+    if (bindings.drawsAfter) bindings.drawsAfter->waitForEnd();
     worker.execute();
     worker.wait();
     uploaders.clear();
@@ -179,6 +176,16 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
         if (targets.colorImage) targets.colorImage->writeRowsToRam(consoleMemory + pair.colorAddress);
         if (targets.depthImage && pair.drawsDepth())
             targets.depthImage->writeRowsToRam(consoleMemory + targets.depthImage->addressStart);
+    }
+}
+
+/// The game's processor painted these images anew. An earlier list of the frame may have drawn them before.
+void FrameRenderer::forgetPixels(std::span<const uint32_t> addresses) {
+    for (const uint32_t address : addresses) {
+        RamFramebuffer* const image = bindings.images->lookupIntKeyEntry(address);
+        if (!image) continue;
+        image->copiedRows = 0;
+        image->resetModifiedRect();
     }
 }
 
@@ -345,6 +352,7 @@ void FrameRenderer::keepImages() {
     const auto copiesImages = [](const FramebufferPair& pair) {
         return !pair.framebufferOperations.empty() || !pair.followingOperations.empty();
     };
+    drawData->drawnImages.clear(); // as they were after an earlier list
     if (std::ranges::any_of(drawData->framebufferPairs, copiesImages)) return;
     PairTargets targets;
     for (uint32_t i = 0; i < drawData->framebufferPairs.size(); ++i) {

@@ -4,6 +4,7 @@
 
 #include "renderer/frame/framebuffer_operations.hpp"
 #include "renderer/frame/framebuffer_renderer.hpp"
+#include "renderer/frame/window_turn.hpp"
 
 namespace Ulvo {
 
@@ -45,7 +46,7 @@ struct FrameRendererBindings {
     TextureCache* textureCache = nullptr;
     ResourceMaps* images = nullptr;
     RenderTargetManager* targets = nullptr;
-    std::mutex* drawsAfter = nullptr; // see SharedResources
+    WindowTurn* drawsAfter = nullptr; // see SharedResources
 };
 
 class FrameRenderer {
@@ -94,6 +95,7 @@ private:
     void recordPasses(uint32_t firstPair, uint32_t endPair);
     void uploadTiles(uint32_t endTile);
     void drawPair(uint32_t pair, uint32_t pass, uint8_t* consoleMemory);
+    void forgetPixels(std::span<const uint32_t> addresses);
     void noteDrawn(const FramebufferPair& pair, const PairTargets& targets);
     void keepImages();
     void replaceImage();
@@ -107,7 +109,6 @@ private:
     FramebufferCache framebufferCache;
     FramebufferTexturePool rowTextures; // of console memory that images start with
     RSPProcessPass processPass;
-    RSPWorldPass worldPass;
     BufferUploader tileUploader;
     std::unique_ptr<RenderTarget> sharedDepthTarget; // for pairs without a depth image
     std::unique_ptr<RenderTarget> sampledFrame;      // where a frame in between is drawn with several samples

@@ -1,7 +1,7 @@
 #include "renderer/frame/framebuffer_renderer.hpp"
 
 #include "renderer/common/colour_conversion.hpp"
-#include "renderer/frame/interpolated_transforms.hpp"
+#include "renderer/frame/screen_mapping.hpp"
 #include "renderer/shaders/raster_shader_cache.hpp"
 
 #include <algorithm>
@@ -50,7 +50,7 @@ static ScreenMapping makeScreenMapping(const PassParameters& parameters, const F
                              .originExtension = parameters.originExtension,
                              .misalignX = parameters.misalignX,
                              .completeEdges = parameters.fixRectLR};
-    if (hasScreenShape(pair)) mapping.stretch = parameters.aspectRatioScale;
+    if (pair.isOnScreen) mapping.stretch = parameters.aspectRatioScale;
     return mapping;
 }
 
@@ -204,15 +204,13 @@ void FramebufferRenderer::uploadFrameData(const WorkloadDrawData& drawData, cons
 }
 
 void FramebufferRenderer::recordUploadsAndCompute(std::span<BufferUploader* const> uploaders,
-                                                  RSPProcessPass* processPass, RSPWorldPass* worldPass,
-                                                  const WorkloadDrawData& drawData) {
+                                                  RSPProcessPass* processPass, const WorkloadDrawData& drawData) {
     usedUploaders.assign(uploaders.begin(), uploaders.end());
     usedUploaders.push_back(&uploader);
     for (BufferUploader* used : usedUploaders) used->recordCopyBarriers(worker);
     for (BufferUploader* used : usedUploaders) used->recordCopies(worker);
     for (BufferUploader* used : usedUploaders) used->recordReadBarriers(worker);
     if (processPass) processPass->dispatch(worker, *shaders, drawData);
-    if (worldPass) worldPass->dispatch(worker, *shaders, drawData);
 
     textures.recordBarriers(*worker->commandList);
     if (depthDummyReady) return;

@@ -50,7 +50,7 @@ public:
 
     /// The uploaders hold what the draws need of the frame's data. The passes may be null.
     void recordUploadsAndCompute(std::span<BufferUploader* const> uploaders, RSPProcessPass* processPass,
-                                 RSPWorldPass* worldPass, const WorkloadDrawData& drawData);
+                                 const WorkloadDrawData& drawData);
     void drawPass(uint32_t pass);
     void waitForUploads();
 

@@ -15,13 +15,14 @@ public:
 
     /// They lead up to the game's frame with that id, and stand for one of its images.
     void begin(uint64_t workloadId, const RenderTargetKey& ofImage) {
-        const std::lock_guard lock(mutex);
+        std::unique_lock lock(mutex);
+        changed.wait(lock, [this] { return !reading; });
         current = workloadId;
         image = ofImage;
         shown = 0;
         drawn.clear();
     }
-    /// The target must stay as it is until the present that shows it was published.
+    /// The target stays as it is until the next begin or skip.
     void add(RenderTarget& frame) {
         change([&] { drawn.push_back(&frame); });
     }
@@ -36,12 +37,18 @@ public:
 
     // For the thread that shows them.
 
-    /// Waits for the next one. Null when there is none, or when `isWanted` refuses their image.
+    /// Waits for the next one, to be given back by `release`. Null when there is none, or when `isWanted` refuses their
+    /// image.
     template <class F> RenderTarget* next(uint64_t workloadId, F isWanted) {
         std::unique_lock lock(mutex);
         const auto hasNext = [&] { return current == workloadId && shown < drawn.size(); };
         changed.wait(lock, [&] { return hasNext() || ended >= workloadId || stopped; });
-        return !stopped && hasNext() && isWanted(image) ? drawn[shown++] : nullptr;
+        if (stopped || !hasNext() || !isWanted(image)) return nullptr;
+        reading = true;
+        return drawn[shown++];
+    }
+    void release() {
+        change([&] { reading = false; });
     }
     /// After the last one: whether the game's own frame is still to be shown.
     bool leadsToFrame() {
@@ -51,7 +58,9 @@ public:
 
     /// Forgets those that weren't shown: behind the game's own frame they would go back in time.
     void skip() {
-        change([&] { shown = drawn.size(); });
+        std::unique_lock lock(mutex);
+        changed.wait(lock, [this] { return !reading; });
+        shown = drawn.size();
     }
 
     void stop() {
@@ -74,6 +83,7 @@ private:
     bool showsFrame = true;
     std::vector<RenderTarget*> drawn;
     size_t shown = 0;
+    bool reading = false; // one of them
     bool stopped = false;
 };
 

@@ -1,15 +1,10 @@
 #include "renderer/frame/interpolated_transforms.hpp"
 
+#include "renderer/frame/screen_mapping.hpp"
+
 #include <cmath>
 
 namespace Ulvo {
-
-bool hasScreenShape(const FramebufferPair& pair) {
-    constexpr float screenShape = 4.0f / 3.0f;
-    const FixedRect& view = pair.scissorUnion;
-    if (view.isEmpty()) return true;
-    return std::abs(float(view.right - view.left) / float(view.bottom - view.top) / screenShape - 1) < 0.1f;
-}
 
 static void blendViews(WorkloadDrawData& drawData, const FrameMatcher& matched, float weight) {
     for (size_t i = 0; i < drawData.viewTransforms.size(); ++i) {
@@ -21,40 +16,33 @@ static void blendViews(WorkloadDrawData& drawData, const FrameMatcher& matched, 
     }
 }
 
-static void widenViews(WorkloadDrawData& drawData, float aspectRatioScale) {
+static void widenViews(WorkloadDrawData& drawData, float aspectRatioScale, float originExtension) {
     std::vector<bool> widened(drawData.viewProjTransforms.size());
-    const float4x4 narrow = scaleMatrix({1 / aspectRatioScale, 1, 1});
     for (const FramebufferPair& pair : drawData.framebufferPairs) {
-        if (!hasScreenShape(pair)) continue;
+        if (!pair.isOnScreen) continue;
+        const ScreenMapping mapping{.width = pair.colorWidth, .originExtension = originExtension};
         for (const Projection& projection : pair.projections) {
-            if (!projection.usesFaceIndices() || widened[projection.transformIndex]) continue;
-            widened[projection.transformIndex] = true;
-            float4x4& transform = drawData.blendedViewProjTransforms[projection.transformIndex];
-            transform = transform * narrow;
+            const uint32_t index = projection.transformIndex;
+            if (!projection.usesFaceIndices() || widened[index]) continue;
+            widened[index] = true;
+            const float narrow = 1 / aspectRatioScale;
+            float4x4 place = scaleMatrix({narrow, 1, 1});
+            const RSPViewport& view = drawData.rspViewports[index];
+            const float fromAnchor = view.translate.x - mapping.anchor(uint16_t(drawData.viewportOrigins[index]));
+            if (view.scale.x != 0) place[3].x = fromAnchor * (narrow - 1) / view.scale.x;
+            drawData.blendedViewProjTransforms[index] = drawData.blendedViewProjTransforms[index] * place;
         }
     }
 }
 
-/// For normals: the upper 3x3 part alone, turned the same way and stretched the other.
-static float4x4 normalMatrix(const float4x4& world) {
-    float4x4 m = world;
-    for (int i = 0; i < 3; ++i) m[i].w = 0;
-    m[3] = {0, 0, 0, 1};
-    return transpose(inverse(m));
-}
-
-static void blendWorlds(WorkloadDrawData& drawData, const FrameMatcher& matched, FrameWeights weights) {
+static void blendWorlds(WorkloadDrawData& drawData, const FrameMatcher& matched, float weight) {
     drawData.blendedWorldTransforms.clear();
-    drawData.previousWorldTransforms.clear();
-    drawData.normalTransforms.clear();
     for (size_t i = 0; i < drawData.worldTransforms.size(); ++i) {
         const TransformInterpolation& world = matched.frame().worlds[i];
         const float4x4& now = drawData.worldTransforms[i];
         const float4x4& before =
             world.previousIndex ? matched.frameBefore().drawData->worldTransforms[*world.previousIndex] : now;
-        drawData.blendedWorldTransforms.push_back(world.evaluate(before, now, weights.current));
-        drawData.previousWorldTransforms.push_back(world.evaluate(before, now, weights.previous));
-        drawData.normalTransforms.push_back(normalMatrix(drawData.blendedWorldTransforms.back()));
+        drawData.blendedWorldTransforms.push_back(world.evaluate(before, now, weight));
     }
 }
 
@@ -73,17 +61,17 @@ static void blendTiles(WorkloadDrawData& drawData, const FrameMatcher& matched, 
 }
 
 BlendedParts blendFrame(WorkloadDrawData& drawData, const FrameMatcher* matched, FrameWeights weights,
-                        float aspectRatioScale) {
+                        float aspectRatioScale, float originExtension) {
     const bool isWide = std::abs(aspectRatioScale - 1) > 1e-6f;
     if (isWide || matched)
         drawData.blendedViewProjTransforms.assign(drawData.viewProjTransforms.begin(),
                                                   drawData.viewProjTransforms.end());
     if (matched) {
         if (weights.current < 1) blendViews(drawData, *matched, weights.current);
-        blendWorlds(drawData, *matched, weights);
+        blendWorlds(drawData, *matched, weights.current);
         if (matched->frame().movesTiles) blendTiles(drawData, *matched, weights.current);
     }
-    if (isWide) widenViews(drawData, aspectRatioScale);
+    if (isWide) widenViews(drawData, aspectRatioScale, originExtension);
     return {.views = isWide || matched, .worlds = matched != nullptr, .tiles = matched && matched->frame().movesTiles};
 }
 

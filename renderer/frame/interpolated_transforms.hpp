@@ -5,13 +5,10 @@
 
 namespace Ulvo {
 
-/// Whether the pair draws the whole screen, and not a picture of another shape that is part of one. Only the screen
-/// gets wider with the window.
-bool hasScreenShape(const FramebufferPair& pair);
-
 /// Fills the blended lists as far as a frame needs them. `matched` is null when there is nothing to blend with. In a
-/// picture that is wider by `aspectRatioScale` views show more at the sides, and nothing gets wider itself.
+/// picture that is wider by `aspectRatioScale` nothing gets wider itself: views show more at the sides if nothing ends
+/// them there, and stay with what lies flat over them. `originExtension` as in ScreenMapping.
 BlendedParts blendFrame(WorkloadDrawData& drawData, const FrameMatcher* matched, FrameWeights weights,
-                        float aspectRatioScale);
+                        float aspectRatioScale, float originExtension = 0);
 
 } // namespace Ulvo

@@ -10,16 +10,19 @@ namespace Ulvo {
 
 PresentQueue::PresentQueue(const PresentQueueBindings& b)
     : bindings(b),
-      changeOperations(b.worker, b.shaders, b.textureCache, &b.sharedResources->resourceMaps,
-                       &b.sharedResources->renderTargetManager),
+      paintingOperations(b.worker, b.shaders, b.textureCache, &b.sharedResources->resourceMaps,
+                         &b.sharedResources->renderTargetManager),
       acquireSemaphore(b.device->createCommandSemaphore()),
-      drawSemaphore(b.device->createCommandSemaphore()),
       thread(&PresentQueue::threadLoop, this) {}
 
 PresentQueue::~PresentQueue() {
     stop();
     thread.join();
     const RenderWorkerExecution afterTheLastPresent(bindings.worker); // which still waits for a semaphore
+}
+
+void PresentQueue::handOver() {
+    if (ring.advanceOrReplace()) bindings.sharedResources->shownPresents.publish(ring.current().presentId);
 }
 
 void PresentQueue::stop() {
@@ -40,20 +43,30 @@ void PresentQueue::threadLoop() {
         shared.drawnWorkloads.waitFor(record->workloadId);
         if (!running) break;
         shared.framesBetween.skip();
-
-        applyChanges(*record);
+        applyPaintedPixels(record->workloadId);
         if (!isShown && !isLate && !bindings.swapChain->isEmpty()) show(*record, settings);
         shared.shownPresents.publish(record->presentId);
         if (!record->repeat) ring.release();
     }
 }
 
-/// Asking for the window's size can take a millisecond, so that is done while there is nothing to show.
+void PresentQueue::applyPaintedPixels(uint64_t workloadId) {
+    SharedResources& shared = *bindings.sharedResources;
+    if (!shared.paintedPixels.has(workloadId)) return;
+    const std::lock_guard lock(shared.renderTargetMutex);
+    shared.paintedPixels.apply(workloadId, paintingOperations, bindings.worker);
+}
+
+/// Asking for the window's size can take a millisecond, and the display gives its textures when it likes. So that is
+/// done while there is nothing to show.
 PresentRecord* PresentQueue::takeRecord() {
-    {
-        const std::lock_guard lock(presentMutex);
-        fitSwapChain();
-        updateDisplayRate();
+    if (!nextTexture) {
+        {
+            const std::lock_guard lock(presentMutex);
+            fitSwapChain();
+            updateDisplayRate();
+        }
+        acquireTexture();
     }
     return ring.take();
 }
@@ -80,19 +93,6 @@ void PresentQueue::updateDisplayRate() {
     shared.swapChainRate = measured ? std::min(measured, display ? display : measured) : display;
 }
 
-void PresentQueue::applyChanges(PresentRecord& record) {
-    if (record.framebufferChanges.empty() || record.repeat) return;
-    const std::lock_guard targetLock(bindings.sharedResources->renderTargetMutex);
-    const std::lock_guard changesLock(changesMutex);
-    {
-        const RenderWorkerExecution execution(bindings.worker);
-        changeOperations.execute(record.framebufferChanges, changeTextures, record.image, 0, 0);
-    }
-    for (const FramebufferOperation& change : record.framebufferChanges)
-        if (const auto* upload = std::get_if<RamUploadOperation>(&change))
-            changeTextures.release(upload->poolTextureId);
-}
-
 PresentQueue::Settings PresentQueue::readSettings() {
     SharedResources& shared = *bindings.sharedResources;
     const std::lock_guard lock(shared.configurationMutex);
@@ -110,8 +110,7 @@ bool PresentQueue::wasOnScreen(const RenderTargetKey& image, const VideoInterfac
 /// Shows what leads up to the record's frame. True when the last of it stands for the frame as well.
 bool PresentQueue::showFramesBetween(const PresentRecord& record, const Settings& settings) {
     // What the processor painted is only in the game's own frame.
-    if (settings.targetRate == 0 || record.repeat || !record.framebufferChanges.empty() || showConsoleMemory)
-        return false;
+    if (settings.targetRate == 0 || record.repeat || record.isPainted || showConsoleMemory) return false;
     const auto isShown = [&](const RenderTargetKey& image) {
         return record.vi.isDisplaying() && !record.selectedAddress &&
                (image.address == record.vi.framebufferAddress() ||
@@ -120,13 +119,14 @@ bool PresentQueue::showFramesBetween(const PresentRecord& record, const Settings
     FramesBetween& frames = bindings.sharedResources->framesBetween;
     bool anyShown = false;
     while (!ring.hasMore() && !bindings.swapChain->isEmpty()) {
+        acquireTexture(); // before there is a frame that others wait for
         RenderTarget* const frame = frames.next(record.workloadId, isShown);
         if (!frame) return anyShown && !frames.leadsToFrame();
         anyShown = true;
-        if (const auto texture = acquireTexture()) {
-            drawPicture(*texture, record, settings, frame);
-            present(*texture, settings);
-        }
+        const auto texture = takeTexture();
+        if (texture) drawPicture(*texture, record, settings, frame);
+        frames.release();
+        if (texture) present(*texture, settings);
     }
     return false;
 }
@@ -205,23 +205,39 @@ RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, Presentatio
 }
 
 void PresentQueue::show(const PresentRecord& record, const Settings& settings) {
-    const auto texture = acquireTexture();
+    const auto texture = takeTexture();
     SharedResources& shared = *bindings.sharedResources;
-    std::unique_lock window(shared.windowMutex, std::defer_lock);
     {
         const std::lock_guard lock(shared.renderTargetMutex);
-        if (!isPaced(settings)) window.lock();
+        if (!isPaced(settings)) shared.windowTurn.begin();
         RenderTarget* const image = chooseImage(record, settings.mode);
         if (texture) drawPicture(*texture, record, settings, image);
     }
     shared.shownPresents.publish(record.presentId); // the image may be drawn over from now on
     if (texture) present(*texture, settings);
+    shared.windowTurn.end();
 }
 
-std::optional<uint32_t> PresentQueue::acquireTexture() {
+/// For whatever takes as long as the display wants.
+template <class F> auto PresentQueue::askDisplay(F call) {
+    SharedResources& shared = *bindings.sharedResources;
+    shared.displayIsBusy = true;
+    shared.shownPresents.wake();
+    const auto result = call();
+    shared.displayIsBusy = false;
+    return result;
+}
+
+void PresentQueue::acquireTexture() {
+    if (nextTexture || !swapChainValid) return;
     uint32_t texture = 0;
-    if (swapChainValid) swapChainValid = bindings.swapChain->acquireTexture(acquireSemaphore.get(), &texture);
-    return swapChainValid ? std::optional(texture) : std::nullopt;
+    swapChainValid = askDisplay([&] { return bindings.swapChain->acquireTexture(acquireSemaphore.get(), &texture); });
+    if (swapChainValid) nextTexture = texture;
+}
+
+std::optional<uint32_t> PresentQueue::takeTexture() {
+    acquireTexture();
+    return std::exchange(nextTexture, std::nullopt);
 }
 
 void PresentQueue::drawPicture(uint32_t index, const PresentRecord& record, const Settings& settings,
@@ -233,6 +249,7 @@ void PresentQueue::drawPicture(uint32_t index, const PresentRecord& record, cons
             swapChainFramebuffers.push_back(
                 bindings.device->createFramebuffer({.colorAttachments = &texture, .colorAttachmentsCount = 1}));
         }
+    while (drawSemaphores.size() <= index) drawSemaphores.push_back(bindings.device->createCommandSemaphore());
 
     RenderWorker& worker = *bindings.worker;
     RenderCommandList& commands = *worker.commandList;
@@ -260,7 +277,7 @@ void PresentQueue::drawPicture(uint32_t index, const PresentRecord& record, cons
 
     const RenderCommandList* list = &commands;
     RenderCommandSemaphore* acquired = acquireSemaphore.get();
-    RenderCommandSemaphore* drawn = drawSemaphore.get();
+    RenderCommandSemaphore* drawn = drawSemaphores[index].get();
     worker.commandQueue->executeCommandLists(&list, 1, &acquired, 1, &drawn, 1, worker.commandFence.get());
     worker.wait();
 }
@@ -272,10 +289,12 @@ bool PresentQueue::isPaced(const Settings& settings) const {
 
 void PresentQueue::present(uint32_t texture, const Settings& settings) {
     if (isPaced(settings)) preciseSleepUntil(lastPresentTime + 1'000'000'000 / int64_t(settings.targetRate));
-    if (canWaitForDisplay(*bindings.device)) bindings.swapChain->wait(); // to have shown the picture before
-    lastPresentTime = now();
-    RenderCommandSemaphore* drawn = drawSemaphore.get();
-    swapChainValid = bindings.swapChain->present(texture, &drawn, 1);
+    RenderCommandSemaphore* drawn = drawSemaphores[texture].get();
+    swapChainValid = askDisplay([&] {
+        if (canWaitForDisplay(*bindings.device)) bindings.swapChain->wait(); // to have shown the picture before
+        lastPresentTime = now();
+        return bindings.swapChain->present(texture, &drawn, 1);
+    });
     presentTimer.measure();
 }
 

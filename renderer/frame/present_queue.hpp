@@ -1,7 +1,6 @@
 #pragma once
 
 #include "renderer/common/timing.hpp"
-#include "renderer/frame/framebuffer_operations.hpp"
 #include "renderer/frame/record_ring.hpp"
 #include "renderer/frame/shared_resources.hpp"
 #include "renderer/frame/video_interface_pass.hpp"
@@ -14,9 +13,8 @@ namespace Ulvo {
 /// One update of the console's screen.
 struct PresentRecord {
     VideoInterface vi;
-    RamSnapshotStore image; // the bytes on the screen, when they have a format
-    // What the game's processor changed in drawn images since the last update; the pixels are in changeTextures.
-    std::vector<FramebufferOperation> framebufferChanges;
+    RamSnapshotStore image;                  // the bytes on the screen, when they have a format
+    bool isPainted = false;                  // by the game's processor since the last update; see PaintedPixels
     std::optional<uint32_t> selectedAddress; // of an image to show instead of the screen's
     bool repeat = false;                     // the record before is shown again
     uint64_t presentId = 0;
@@ -35,11 +33,14 @@ struct PresentQueueBindings {
 };
 
 /// Shows what is on the console's screen. A thread of its own draws it into the window, so that nobody has to wait for
-/// the display.
+/// the display: while that is busy, newer pictures take the place of older ones.
 class PresentQueue {
 public:
     explicit PresentQueue(const PresentQueueBindings& bindings);
     ~PresentQueue();
+
+    /// Hands over the ring's current record. Never waits.
+    void handOver();
 
     /// Lets the thread end, which it does when nobody keeps it waiting.
     void stop();
@@ -48,9 +49,6 @@ public:
     void waitForIdle() { const std::lock_guard lock(presentMutex); }
 
     RecordRing<PresentRecord> ring{false};
-
-    std::mutex changesMutex; // guards the textures
-    FramebufferTexturePool changeTextures;
 
     std::atomic<bool> showConsoleMemory = false; // even when the image on the screen was drawn here
     ProfilingTimer presentTimer{120};
@@ -68,20 +66,22 @@ private:
     void fitSwapChain();
     void updateDisplayRate();
     Settings readSettings();
-    void applyChanges(PresentRecord& record);
     bool showFramesBetween(const PresentRecord& record, const Settings& settings);
     void show(const PresentRecord& record, const Settings& settings);
     bool wasOnScreen(const RenderTargetKey& image, const VideoInterface& vi) const;
     RamFramebuffer* markDisplayed(const VideoInterface& vi, RamFramebuffer* shown, PresentationMode mode);
     RenderTarget* chooseImage(const PresentRecord& record, PresentationMode mode);
     RenderTarget* drawConsoleMemory(const PresentRecord& record);
-    std::optional<uint32_t> acquireTexture();
+    void applyPaintedPixels(uint64_t workloadId);
+    void acquireTexture();
+    std::optional<uint32_t> takeTexture();
+    template <class F> auto askDisplay(F call);
     void drawPicture(uint32_t texture, const PresentRecord& record, const Settings& settings, RenderTarget* image);
     bool isPaced(const Settings& settings) const;
     void present(uint32_t texture, const Settings& settings);
 
     const PresentQueueBindings bindings;
-    FramebufferOperations changeOperations;
+    FramebufferOperations paintingOperations;
     VideoInterfacePass videoPass;
     VideoHistory viHistory;
 
@@ -89,7 +89,9 @@ private:
     FramebufferTexturePool ramTextures;
 
     std::vector<std::unique_ptr<RenderFramebuffer>> swapChainFramebuffers;
-    std::unique_ptr<RenderCommandSemaphore> acquireSemaphore, drawSemaphore;
+    std::unique_ptr<RenderCommandSemaphore> acquireSemaphore;
+    std::vector<std::unique_ptr<RenderCommandSemaphore>> drawSemaphores; // a texture's present may wait for long
+    std::optional<uint32_t> nextTexture;                                 // acquired, and not drawn into yet
     bool swapChainValid = true;
     Timestamp lastPresentTime = 0;
 

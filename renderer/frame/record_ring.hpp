@@ -5,7 +5,7 @@
 #include <condition_variable>
 #include <cstdint>
 #include <mutex>
-#include <optional>
+#include <utility>
 
 namespace Ulvo {
 
@@ -28,6 +28,20 @@ public:
             written = (written + 1) % 4;
         }
         changed.notify_all();
+    }
+
+    /// Hands the current record over without waiting: if there is no other one to fill, it takes the place of the one
+    /// before, which nobody will see then. True in that case; the current record is the one given up.
+    bool advanceOrReplace() {
+        bool replaces;
+        {
+            const std::lock_guard lock(mutex);
+            replaces = (written + 1) % 4 == released;
+            if (replaces) std::swap(current(), previous());
+            else written = (written + 1) % 4;
+        }
+        changed.notify_all();
+        return replaces;
     }
 
     /// Has the previous record handled once more.
@@ -96,8 +110,16 @@ public:
         return reached >= id;
     }
     void waitFor(uint64_t id) {
+        waitFor(id, [] { return false; });
+    }
+    /// Also returns when there is a reason to go on without. Whoever changes that calls `wake`.
+    template <class F> void waitFor(uint64_t id, F isPointless) {
         std::unique_lock lock(mutex);
-        changed.wait(lock, [&] { return reached >= id || stopped; });
+        changed.wait(lock, [&] { return reached >= id || stopped || isPointless(); });
+    }
+    void wake() {
+        { const std::lock_guard lock(mutex); }
+        changed.notify_all();
     }
     void stop() {
         {

@@ -4,6 +4,11 @@
 
 namespace Ulvo {
 
+float ScreenMapping::anchor(uint16_t origin) const {
+    const float middle = float(width) / 2, corner = float(width) * float(origin) / 1024;
+    return origin == NoOrigin ? middle : lerp(middle, corner, originExtension);
+}
+
 ScreenMapping::Edges ScreenMapping::mapEdges(const FixedRect& rect, uint16_t leftOrigin, uint16_t rightOrigin) const {
     // Backgrounds, fades and the like cover the whole target. Some end a little before the image does.
     constexpr int32_t tolerance = 16 * 4;
@@ -11,10 +16,8 @@ ScreenMapping::Edges ScreenMapping::mapEdges(const FixedRect& rect, uint16_t lef
     const float shape = coversImage ? 1 : 1 / stretch;
 
     const auto map = [&](int32_t edge, uint16_t origin) {
-        const float middle = float(width) / 2;
-        const float corner = float(width) * float(origin) / 1024;
-        const float anchor = origin == NoOrigin ? middle : lerp(middle, corner, originExtension);
-        const float mapped = ((float(edge) / 4 - anchor) * shape + anchor) * resolutionScale.x;
+        const float fixed = anchor(origin);
+        const float mapped = ((float(edge) / 4 - fixed) * shape + fixed) * resolutionScale.x;
         if (origin == NoOrigin) return mapped;
         const float pixel = std::max(std::round(resolutionScale.y), 1.0f);
         constexpr float rounding = 1.0f / 64; // of what should be whole pixels

@@ -16,6 +16,9 @@ struct ScreenMapping {
     int32_t misalignX = 0;      // see ScaledTargetSize
     bool completeEdges = false; // rectangles that end a pixel before the image's edge reach it
 
+    /// The pixel of the console's image that stays in its place when the target gets wider.
+    float anchor(uint16_t origin) const;
+
     RenderViewport viewport(FixedRect rect, uint16_t leftOrigin, uint16_t rightOrigin) const;
 
     /// The pixels that a rectangle touches on a target of that size; all 0 for none.

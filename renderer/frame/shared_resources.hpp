@@ -4,7 +4,9 @@
 #include "renderer/common/emulator_configuration.hpp"
 #include "renderer/common/user_configuration.hpp"
 #include "renderer/frame/frames_between.hpp"
+#include "renderer/frame/painted_pixels.hpp"
 #include "renderer/frame/record_ring.hpp"
+#include "renderer/frame/window_turn.hpp"
 #include "renderer/targets/render_target_manager.hpp"
 #include "renderer/targets/resource_maps.hpp"
 
@@ -16,7 +18,9 @@ namespace Ulvo {
 /// Locks are taken in the order of the mutexes here, but configurationMutex is always the last.
 struct SharedResources {
     // By their ids. A frame isn't drawn before the screen's last update before it was shown, and the other way round.
+    // But when the display keeps everybody waiting, the game's frames go on.
     Progress drawnWorkloads, shownPresents;
+    std::atomic<bool> displayIsBusy = false;
     FramesBetween framesBetween;
 
     std::mutex configurationMutex; // guards the settings
@@ -46,11 +50,12 @@ struct SharedResources {
     std::vector<uint32_t> framebufferAddresses;              // drawn in the last frame, the last one first
     std::vector<std::unique_ptr<RenderTarget>> frameTargets; // for frames in between
 
-    /// Held while a picture goes to the window. Where a processor does the GPU's work, frames are drawn after that:
-    /// side by side the two take longer, and pictures come unevenly.
-    std::mutex windowMutex;
-    std::mutex* drawsAfter(const RenderDevice& device) {
-        return device.getDescription().isProcessor ? &windowMutex : nullptr;
+    PaintedPixels paintedPixels;
+
+    /// What a frame is drawn after; null when that doesn't matter.
+    WindowTurn windowTurn;
+    WindowTurn* drawsAfter(const RenderDevice& device) {
+        return device.getDescription().isProcessor ? &windowTurn : nullptr;
     }
 
     std::atomic<uint32_t> sourceRate = 0;       // frames a second that the game makes; 0 when unknown

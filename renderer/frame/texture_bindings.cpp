@@ -28,7 +28,7 @@ void TextureBindings::copySlots(const TextureMap& map) {
     slots.resize(1);
     for (size_t i = 0; i < map.textures.size(); ++i) {
         const Texture* texture = map.textures[i].get();
-        const Texture* shown = map.replacements[i] ? map.replacements[i] : texture;
+        const Texture* shown = map.replacements[i] ? map.replacements[i].get() : texture;
         slots.push_back(
             {shown ? shown->texture.get() : nullptr, texture ? texture->tmem.get() : nullptr, map.versions[i]});
     }

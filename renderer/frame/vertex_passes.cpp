@@ -26,17 +26,6 @@ private:
     RenderDescriptorSet& set;
 };
 
-/// The vertices that aren't in the outputs yet, which they are from now on.
-template <class... Outputs>
-RSPProcessCB takeNewVertices(const WorkloadDrawData& drawData, FrameWeights weights, OutputBuffer& first,
-                             Outputs&... others) {
-    const uint32_t start = uint32_t(first.written / sizeof(float4));
-    const uint32_t count = uint32_t(drawData.positions.count) - start;
-    first.written += count * sizeof(float4);
-    ((others.written = first.written), ...);
-    return {start, count, weights.previous, weights.current};
-}
-
 template <class Constants>
 void dispatchVertices(RenderWorker* worker, const ShaderRecord& shader, ShaderDescriptorSet& set,
                       const Constants& constants, uint32_t count, std::initializer_list<const OutputBuffer*> outputs,
@@ -60,8 +49,10 @@ void dispatchVertices(RenderWorker* worker, const ShaderRecord& shader, ShaderDe
 } // namespace
 
 void RSPProcessPass::setup(WorkloadDrawData& d, FrameWeights weights, const BlendedParts& blended) {
-    constants = takeNewVertices(d, weights, d.screenPosBuffer, d.shadedColorBuffer);
-    d.texCoordBuffer.written += constants.vertexCount * sizeof(float2);
+    const uint32_t first = uint32_t(d.screenPosBuffer.written / sizeof(float4));
+    constants = {first, uint32_t(d.positions.count) - first, weights.previous, weights.current};
+    d.screenPosBuffer.written = d.shadedColorBuffer.written = d.positions.count * sizeof(float4);
+    d.texCoordBuffer.written = d.positions.count * sizeof(float2);
 
     SetWriter set(processSet);
     set.formatted(processSet.srcPos, d.positions.buffers);
@@ -97,27 +88,6 @@ void RSPProcessPass::dispatch(RenderWorker* worker, const ShaderLibrary& shaders
                      {&d.screenPosBuffer, &d.texCoordBuffer, &d.shadedColorBuffer}, graphics);
     dispatchVertices(worker, shaders.rspModify, modifySet, modifyConstants, modifyConstants.modifyCount,
                      {&d.screenPosBuffer}, graphics);
-}
-
-void RSPWorldPass::setup(WorkloadDrawData& d, FrameWeights weights) {
-    constants = takeNewVertices(d, weights, d.worldPosBuffer, d.worldNormBuffer, d.worldVelBuffer);
-
-    SetWriter set(worldSet);
-    set.formatted(worldSet.srcPos, d.positions.buffers);
-    set.formatted(worldSet.srcVel, d.velocities.buffers);
-    set.formatted(worldSet.srcNorm, d.colors.buffers, 1);
-    set.formatted(worldSet.srcIndices, d.worldIndices.buffers);
-    set.structured(worldSet.worldMats, d.blendedWorldTransforms);
-    set.structured(worldSet.invTWorldMats, d.normalTransforms);
-    set.structured(worldSet.prevWorldMats, d.previousWorldTransforms);
-    set.structured(worldSet.dstPos, d.worldPosBuffer.buffer.get(), sizeof(float4));
-    set.structured(worldSet.dstNorm, d.worldNormBuffer.buffer.get(), sizeof(float4));
-    set.structured(worldSet.dstVel, d.worldVelBuffer.buffer.get(), sizeof(float4));
-}
-
-void RSPWorldPass::dispatch(RenderWorker* worker, const ShaderLibrary& shaders, const WorkloadDrawData& d) {
-    dispatchVertices(worker, shaders.rspWorld, worldSet, constants, constants.vertexCount,
-                     {&d.worldPosBuffer, &d.worldNormBuffer, &d.worldVelBuffer}, RenderBarrierStages::COMPUTE);
 }
 
 } // namespace Ulvo

@@ -21,17 +21,4 @@ private:
     RSPModifyDescriptorSet modifySet;
 };
 
-/// Where the vertices are in the world, and how they moved since the frame before.
-class RSPWorldPass {
-public:
-    explicit RSPWorldPass(RenderDevice* device) : worldSet(device) {}
-
-    void setup(WorkloadDrawData& drawData, FrameWeights weights);
-    void dispatch(RenderWorker* worker, const ShaderLibrary& shaders, const WorkloadDrawData& drawData);
-
-private:
-    RSPWorldCB constants{};
-    RSPWorldDescriptorSet worldSet;
-};
-
 } // namespace Ulvo

@@ -47,6 +47,7 @@ template <class F> void WorkloadDrawData::forEachCountedList(F use) {
 void WorkloadDrawData::reset() {
     id = 0;
     endedPairCount = drawCallCount = 0;
+    completed = {};
     loadOperationsSeen = 0;
     inVertexTestZ = false;
     testedFaceIndexCount = 0;
@@ -71,17 +72,14 @@ void WorkloadDrawData::reset() {
     clipPositions.clear();
     screenPositions.clear();
     for (auto* transforms : {&viewTransforms, &projTransforms}) transforms->clear();
-    for (auto* transforms :
-         {&blendedViewProjTransforms, &blendedWorldTransforms, &previousWorldTransforms, &normalTransforms})
-        transforms->clear();
+    for (auto* transforms : {&blendedViewProjTransforms, &blendedWorldTransforms}) transforms->clear();
     blendedTiles.clear();
     viewportOrigins.clear();
     transformGroups.clear();
     for (auto* indices : {&viewProjGroupIndices, &worldGroupIndices, &worldSegmentedAddresses, &worldPhysicalAddresses,
                           &worldFirstVertices})
         indices->clear();
-    for (OutputBuffer* output : {&screenPosBuffer, &texCoordBuffer, &shadedColorBuffer, &worldPosBuffer,
-                                 &worldNormBuffer, &worldVelBuffer, &testedFaceIndexBuffer})
+    for (OutputBuffer* output : {&screenPosBuffer, &texCoordBuffer, &shadedColorBuffer, &testedFaceIndexBuffer})
         output->written = 0;
 
     rspViewports.emplace_back();
@@ -103,7 +101,7 @@ void WorkloadDrawData::begin(uint64_t frame) {
 
 bool WorkloadDrawData::startFramebufferPair(uint32_t colorAddress, uint8_t fmt, uint8_t siz, uint16_t width,
                                             uint32_t depthAddress) {
-    const bool isNew = framebufferPairs.empty() || !framebufferPairs.back().isEmpty();
+    const bool isNew = framebufferPairs.size() == completed.pairs || !framebufferPairs.back().isEmpty();
     if (isNew) framebufferPairs.add();
     FramebufferPair& pair = framebufferPairs.back();
     pair.reset();
@@ -118,6 +116,12 @@ bool WorkloadDrawData::startFramebufferPair(uint32_t colorAddress, uint8_t fmt, 
 
 int32_t WorkloadDrawData::currentFramebufferPairIndex() const {
     return std::max(int32_t(framebufferPairs.size()) - 1, 0);
+}
+
+void WorkloadDrawData::markCompleted() {
+    completed.pairs = endedPairCount = uint32_t(framebufferPairs.size());
+    completed.tiles = uint32_t(drawCallTiles.size());
+    completed.loads = uint32_t(loadOperations.size());
 }
 
 void WorkloadDrawData::snapshotCounts() {
@@ -150,9 +154,6 @@ void WorkloadDrawData::ensureOutputBuffers(RenderWorker* worker) {
     ensure(screenPosBuffer, vertexCount(), sizeof(float4), VERTEX);
     ensure(texCoordBuffer, vertexCount(), sizeof(float2), VERTEX);
     ensure(shadedColorBuffer, vertexCount(), sizeof(float4), VERTEX);
-    ensure(worldPosBuffer, vertexCount(), sizeof(float4), NONE);
-    ensure(worldNormBuffer, vertexCount(), sizeof(float4), NONE);
-    ensure(worldVelBuffer, vertexCount(), sizeof(float4), NONE);
     ensure(testedFaceIndexBuffer, testedFaceIndexCount ? faceIndices.size() : 0, sizeof(uint32_t), INDEX);
 }
 

@@ -1,5 +1,5 @@
 /// Everything that the display lists of one frame recorded: vertices with the tables they index into, draw calls,
-/// texture loads. Display lists append to it; the workload thread draws it.
+/// texture loads. Display lists append to it, one after the other; the workload thread draws it.
 #pragma once
 
 #include <array>
@@ -99,7 +99,7 @@ struct WorkloadDrawData {
     UploadedList<uint32_t> faceIndices; // three vertices a triangle
     UploadedList<VertexModification> positionModifiers;
 
-    // One element a draw call, filled when the frame is submitted.
+    // One element a draw call, filled when its list is submitted.
     UploadedList<RDPParams> rdpParams;
     UploadedList<RenderParams> renderParams;
 
@@ -111,7 +111,7 @@ struct WorkloadDrawData {
 
     // The same, blended for the frame that is being drawn.
     UploadedList<float4x4> blendedViewProjTransforms;
-    UploadedList<float4x4> blendedWorldTransforms, previousWorldTransforms, normalTransforms;
+    UploadedList<float4x4> blendedWorldTransforms;
 
     // Texture tiles of the draw calls. The last three are parallel.
     UploadedList<RDPTile> blendedTiles;
@@ -141,12 +141,17 @@ struct WorkloadDrawData {
 
     // What the vertex passes make, one element a vertex.
     OutputBuffer screenPosBuffer, texCoordBuffer, shadedColorBuffer; // float4, float2, float4
-    OutputBuffer worldPosBuffer, worldNormBuffer, worldVelBuffer;    // float4
     OutputBuffer testedFaceIndexBuffer;                              // uint32_t, of the vertex depth tests
 
     ReusedList<FramebufferPair> framebufferPairs;
     uint32_t endedPairCount = 0;
     uint32_t drawCallCount = 0;
+
+    /// What the frame's lists so far have left behind, complete and on the GPU. The next list begins there.
+    struct Completed {
+        uint32_t pairs = 0, tiles = 0, loads = 0;
+        uint32_t faceIndices = 0, rawVertices = 0; // of draw calls that have their place
+    } completed;
 
     std::vector<Warning> warnings;
     std::vector<DrawCallMarker> drawCallMarkers;
@@ -168,14 +173,17 @@ struct WorkloadDrawData {
     void reset();
     void begin(uint64_t frame);
 
-    /// A pair that nothing was drawn into is used again, which returns false.
+    /// A pair that the list drew nothing into is used again, which returns false.
     bool startFramebufferPair(uint32_t colorAddress, uint8_t fmt, uint8_t siz, uint16_t width, uint32_t depthAddress);
     int32_t currentFramebufferPairIndex() const; // 0 when there is none
     FramebufferPair& currentFramebufferPair() { return framebufferPairs[size_t(currentFramebufferPairIndex())]; }
 
     uint32_t vertexCount() const { return uint32_t(positions.size()); }
 
-    // In this order when the frame is submitted; markUploaded once it is built.
+    /// To be called at the end of each list.
+    void markCompleted();
+
+    // In this order when a list is submitted.
     void snapshotCounts();
     void submitUploads(RenderWorker* worker, BufferUploader& uploader);
     void ensureOutputBuffers(RenderWorker* worker);

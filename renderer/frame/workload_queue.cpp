@@ -18,6 +18,8 @@ WorkloadQueue::WorkloadQueue(const WorkloadQueueBindings& b)
                      .images = &b.sharedResources->resourceMaps,
                      .targets = &b.sharedResources->renderTargetManager,
                      .drawsAfter = b.sharedResources->drawsAfter(*b.worker->device)}),
+      paintingOperations(b.worker, b.shaders, b.textureCache, &b.sharedResources->resourceMaps,
+                         &b.sharedResources->renderTargetManager),
       thread(&WorkloadQueue::threadLoop, this),
       idleThread(&WorkloadQueue::idleLoop, this) {}
 
@@ -25,6 +27,11 @@ WorkloadQueue::~WorkloadQueue() {
     stop();
     thread.join();
     idleThread.join();
+}
+
+void WorkloadQueue::handOver() {
+    ring.advance();
+    bindings.sharedResources->shownPresents.wake(); // for whom frames mustn't wait any longer
 }
 
 void WorkloadQueue::stop() {
@@ -41,7 +48,8 @@ void WorkloadQueue::threadLoop() {
     SharedResources& shared = *bindings.sharedResources;
     while (WorkloadRecord* const record = ring.take()) {
         const std::lock_guard lock(workloadMutex);
-        shared.shownPresents.waitFor(record->presentId);
+        // A display that is slower than the game misses some frames, but all of them are drawn.
+        shared.shownPresents.waitFor(record->presentId, [&] { return shared.displayIsBusy.load() && ring.hasMore(); });
         if (!running) break;
 
         workloadTimer.start();
@@ -154,10 +162,28 @@ RenderTargetKey WorkloadQueue::listDrawnImages(const WorkloadDrawData& drawData)
     return shownImage;
 }
 
+/// Tells pictures that get wider with the window from those that the game only uses as textures. The screen's have been
+/// seen there or have its shape, however small the part is that a pair draws.
+void WorkloadQueue::findScreen(WorkloadDrawData& drawData) {
+    std::map<uint32_t, int32_t> heights; // quarter pixels, by address
+    for (const FramebufferPair& pair : drawData.framebufferPairs) {
+        int32_t& height = heights[pair.colorAddress];
+        if (!pair.scissorUnion.isEmpty()) height = std::max(height, pair.scissorUnion.bottom);
+    }
+    for (FramebufferPair& pair : drawData.framebufferPairs) {
+        const RamFramebuffer* const image = bindings.sharedResources->resourceMaps.lookupIntKeyEntry(pair.colorAddress);
+        const int32_t height = heights[pair.colorAddress];
+        const float shape = height ? float(pair.colorWidth) * 4 / float(height) : consoleAspect;
+        pair.isOnScreen = (image && image->displayed) || std::abs(shape / consoleAspect - 1) < 0.1f;
+    }
+}
+
 void WorkloadQueue::drawWorkload(WorkloadRecord& record) {
     SharedResources& shared = *bindings.sharedResources;
     const std::scoped_lock locks(shared.renderTargetMutex, workerMutex);
+    shared.paintedPixels.apply(record.workloadId - 1, paintingOperations, bindings.worker);
     const RenderTargetKey shownImage = listDrawnImages(record.drawData);
+    findScreen(record.drawData);
     shared.resourceMaps.resetFrameStatistics();
     for (const FramebufferPair& pair : record.drawData.framebufferPairs)
         shared.resourceMaps.eraseFramebuffers(pair.framebufferIds);
@@ -216,7 +242,7 @@ void WorkloadQueue::drawFrame(WorkloadRecord& record, FrameWeights weights) {
     WorkloadDrawData& drawData = record.drawData;
     view.weights = weights;
     const FrameMatcher* const matched = matcher.frame().drawData == &drawData ? &matcher : nullptr;
-    view.blended = blendFrame(drawData, matched, weights, view.aspectRatioScale);
+    view.blended = blendFrame(drawData, matched, weights, view.aspectRatioScale, view.originExtension);
 
     std::vector<BufferUploader*> uploaders;
     std::vector<BufferUploadJob> jobs;
@@ -225,11 +251,7 @@ void WorkloadQueue::drawFrame(WorkloadRecord& record, FrameWeights weights) {
     };
     using enum RenderBufferFlags;
     if (view.blended.views) upload(drawData.blendedViewProjTransforms, STORAGE);
-    if (view.blended.worlds) {
-        upload(drawData.blendedWorldTransforms, STORAGE);
-        upload(drawData.previousWorldTransforms, STORAGE);
-        upload(drawData.normalTransforms, STORAGE);
-    }
+    if (view.blended.worlds) upload(drawData.blendedWorldTransforms, STORAGE);
     if (view.blended.tiles) upload(drawData.blendedTiles, STORAGE);
     if (matched && matched->frame().movesVertices) upload(drawData.velocities, FORMATTED, {RenderFormat::R16_SINT});
     if (!jobs.empty()) {

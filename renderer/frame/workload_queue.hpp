@@ -26,6 +26,9 @@ public:
     explicit WorkloadQueue(const WorkloadQueueBindings& bindings);
     ~WorkloadQueue();
 
+    /// Hands over the ring's current record, and waits until there is another one to fill.
+    void handOver();
+
     /// Lets the threads end, which they do when nobody keeps them waiting.
     void stop();
 
@@ -43,6 +46,7 @@ private:
     void idleLoop();
     bool updateConfig();
     RenderTargetKey listDrawnImages(const WorkloadDrawData& drawData);
+    void findScreen(WorkloadDrawData& drawData);
     void drawWorkload(WorkloadRecord& record);
     std::vector<float> placeFrames(WorkloadRecord& record, const RenderTargetKey& shownImage);
     float drawFramesBetween(WorkloadRecord& record, const RenderTargetKey& shownImage, std::span<const float> places);
@@ -50,6 +54,7 @@ private:
 
     const WorkloadQueueBindings bindings;
     FrameRenderer frameRenderer;
+    FramebufferOperations paintingOperations;
     BufferUploader blendUploader;
     FrameView view; // by the player's settings
 

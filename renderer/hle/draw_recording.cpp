@@ -175,6 +175,19 @@ void State::attachFramebufferOperations(FramebufferPair& pair, std::vector<Frame
     pendingFramebufferIds.clear();
 }
 
+void State::endList() {
+    flushDrawCall();
+    endFramebufferPair(FramebufferPair::EndReason::AllProcessed);
+    if (pendingFramebufferOperations.empty() && pendingFramebufferIds.empty()) return;
+    WorkloadDrawData& data = *recording;
+    if (data.framebufferPairs.size() == data.completed.pairs)
+        data.startFramebufferPair(rdp.colorImage.address, rdp.colorImage.fmt, rdp.colorImage.siz, rdp.colorImage.width,
+                                  rdp.depthImageAddress);
+    // Loads behind the last draw may read what it drew; the next list has their textures.
+    FramebufferPair& last = data.framebufferPairs.back();
+    attachFramebufferOperations(last, last.followingOperations);
+}
+
 /// Images can lie anywhere in the console's address space; only what can be reached is drawn.
 static uint32_t reachableRows(uint32_t address, uint32_t rowBytes) {
     if (address >= consoleMemorySize) return 0;

@@ -1,40 +1,60 @@
-/// The end of a frame: what was recorded is completed for the GPU, drawn into console memory if the game may look at
-/// it, and handed to the workload thread.
+#include "renderer/hle/frame_submission.hpp"
+
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <string>
+#include <utility>
 
 #include "renderer/frame/frame_renderer.hpp"
-#include "renderer/frame/present_queue.hpp"
 #include "renderer/frame/workload_queue.hpp"
 #include "renderer/hle/render_flags.hpp"
-#include "renderer/hle/state.hpp"
 #include "renderer/shaders/raster_shader_cache.hpp"
 #include "renderer/textures/texture_cache.hpp"
 
 namespace Ulvo {
 
-void State::submitFrame() {
-    flushDrawCall();
-    endFramebufferPair(FramebufferPair::EndReason::AllProcessed);
-    WorkloadDrawData& data = *recording;
-    if (!pendingFramebufferOperations.empty() || !pendingFramebufferIds.empty()) {
-        if (data.framebufferPairs.empty())
-            data.startFramebufferPair(rdp.colorImage.address, rdp.colorImage.fmt, rdp.colorImage.siz,
-                                      rdp.colorImage.width, rdp.depthImageAddress);
-        // Loads behind the last draw may read what it drew; the next frame has their textures.
-        FramebufferPair& last = data.framebufferPairs.back();
-        attachFramebufferOperations(last, last.followingOperations);
-    }
-    data.ditherNoiseStrength = ditherNoiseStrength;
+FrameSubmission::FrameSubmission(State& s) : state(s), core(s.core) {
+    state.onFullSync = [this] { submitList(); };
+}
+
+FrameSubmission::~FrameSubmission() { state.onFullSync = nullptr; }
+
+void FrameSubmission::setup() {
+    frameRenderer = std::make_unique<FrameRenderer>(FrameRendererBindings{
+        .worker = core.framebufferGraphicsWorker,
+        .shaders = core.shaderLibrary,
+        .rasterShaders = core.rasterShaderCache,
+        .textureCache = core.textureCache,
+        .images = &state.resourceMaps,
+        .targets = &state.renderTargetManager,
+        .drawsAfter = core.sharedResources ? core.sharedResources->drawsAfter(*core.device) : nullptr});
+    state.renderTargetManager.setHighPrecisionColor(core.shaderLibrary->usesHDR);
+    updateMultisampling();
+}
+
+void FrameSubmission::updateMultisampling() {
+    const RenderMultisampling multisampling =
+        makeMultisampling(core.userConfig->msaaSampleCount(), core.device->getCapabilities().sampleLocations);
+    frameRenderer->forgetTargets();
+    state.renderTargetManager.destroyAll();
+    state.renderTargetManager.setMultisampling(multisampling);
+    sampleCountShift = uint32_t(std::countr_zero(multisampling.sampleCount));
+}
+
+void FrameSubmission::submitList() {
+    state.endList();
     checkTextureTiles();
     completeDrawCalls();
-    if (core.workloadQueue) {
-        uploadAndDraw();
-        handOver();
-    }
-    clearExtendedCommandByte();
-    resetTaskOverrides();
+    if (core.workloadQueue) uploadAndDraw();
+    WorkloadDrawData& data = state.drawData();
+    if (state.ditherNoiseStrength != 1) data.ditherNoiseStrength = state.ditherNoiseStrength;
+    data.markCompleted();
+    state.resetDrawCall(); // its tiles and loads are complete
+    frameOpen = true;
+    if (state.refreshRateOverride != State::NoRefreshRate) frameRefreshRate = state.refreshRateOverride;
+    state.clearExtendedCommandByte();
+    state.resetTaskOverrides();
 }
 
 /// Texels along one axis that a draw can reach, when it samples from `least` to `greatest`.
@@ -55,14 +75,15 @@ static int32_t sampledSize(int32_t least, int32_t greatest, uint8_t shift, uint1
 }
 
 /// Settles which tiles fit what they show, now that it is known where the draws sample them.
-void State::checkTextureTiles() {
+void FrameSubmission::checkTextureTiles() {
     const bool warns = core.userConfig->developerMode;
-    const auto warn = [this](size_t index, const char* text) {
-        recording->warnings.push_back(
+    WorkloadDrawData& data = state.drawData();
+    const auto warn = [&](size_t index, const char* text) {
+        data.warnings.push_back(
             {Warning::Kind::TextureTile, "Texture tile #" + std::to_string(index) + ": " + text, uint32_t(index)});
     };
-    for (size_t i = 0; i < recording->drawCallTiles.size(); ++i) {
-        DrawCallTile& tile = recording->drawCallTiles[i];
+    for (size_t i = data.completed.tiles; i < data.drawCallTiles.size(); ++i) {
+        DrawCallTile& tile = data.drawCallTiles[i];
         const TileDescriptor& t = tile.tile;
         if (!tile.valid) continue;
         if (warns && (t.masks == 0 || t.cms & TileDescriptor::Clamp) && t.lrs < t.uls)
@@ -92,16 +113,16 @@ void State::checkTextureTiles() {
 }
 
 /// Gives every draw call its place in the vertex lists and the state that its shaders are made for.
-void State::completeDrawCalls() {
-    WorkloadDrawData& data = *recording;
+void FrameSubmission::completeDrawCalls() {
+    WorkloadDrawData& data = state.drawData();
     const RenderFlagSettings settings = {.threePointFiltering = core.userConfig->threePointFiltering,
                                          .upscale2D = core.userConfig->upscale2D,
                                          .scaleLOD = core.enhancementConfig->scaleLOD,
                                          .highPrecisionColor = core.shaderLibrary && core.shaderLibrary->usesHDR,
                                          .sampleCountShift = sampleCountShift};
-    uint32_t faceIndex = 0, rawVertex = 0;
+    uint32_t &faceIndex = data.completed.faceIndices, &rawVertex = data.completed.rawVertices;
     std::vector<FramebufferPair*> loadingPairs; // whose loads read images that were drawn in this frame
-    for (size_t p = 0; p < data.framebufferPairs.size(); ++p) {
+    for (size_t p = data.completed.pairs; p < data.framebufferPairs.size(); ++p) {
         FramebufferPair& pair = data.framebufferPairs[p];
         for (size_t q = 0; q < pair.projections.size(); ++q) {
             Projection& projection = pair.projections[q];
@@ -139,8 +160,8 @@ void State::completeDrawCalls() {
     data.gpuTiles.resize(data.drawCallTiles.size());
 }
 
-void State::uploadAndDraw() {
-    WorkloadDrawData& data = *recording;
+void FrameSubmission::uploadAndDraw() {
+    WorkloadDrawData& data = state.drawData();
     RenderWorker* const worker = core.framebufferGraphicsWorker;
     data.snapshotCounts();
     data.submitUploads(worker, *core.uploaders[0]);
@@ -151,14 +172,15 @@ void State::uploadAndDraw() {
     core.rasterShaderCache->getUbershader()->waitForPipelineCreation();
 
     const std::span<BufferUploader* const> uploaders = std::span(core.uploaders).first(2);
-    const bool toRam =
-        renderToRamOverride == NoRenderToRamOverride ? core.emulatorConfig->renderToRAM : renderToRamOverride != 0;
+    const bool toRam = state.renderToRamOverride == State::NoRenderToRamOverride ? core.emulatorConfig->renderToRAM
+                                                                                 : state.renderToRamOverride != 0;
     core.textureCache->incrementLock();
     if (toRam) {
         drawIntoConsoleMemory(uploaders);
     } else {
-        uint32_t loadCursor = 0, tileCursor = 0;
-        for (FramebufferPair& pair : data.framebufferPairs) resolvePairTextures(pair, loadCursor, tileCursor);
+        uint32_t loadCursor = data.completed.loads, tileCursor = data.completed.tiles;
+        for (size_t i = data.completed.pairs; i < data.framebufferPairs.size(); ++i)
+            resolvePairTextures(data.framebufferPairs[i], loadCursor, tileCursor);
         replayLoadsFrom(loadCursor);
         worker->commandList->begin();
         for (BufferUploader* uploader : uploaders) uploader->recordCopyBarriers(worker);
@@ -170,28 +192,28 @@ void State::uploadAndDraw() {
         worker->wait();
         core.textureCache->waitForUploads();
     }
-    resourceMaps.storeMemoryHashes(rdram); // what is there from now on is the processor's
-    if (core.textureCache->evictTextures(frameCounter, evictedTextureHashes))
+    state.resourceMaps.storeMemoryHashes(state.rdram); // what is there from now on is the processor's
+    if (core.textureCache->evictTextures(state.frameCounter, evictedTextureHashes))
         textureDumper.eraseHashes(evictedTextureHashes);
     core.textureCache->decrementLock();
 }
 
 /// Pairs are drawn together until one reads what others of the frame drew.
-void State::drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders) {
-    WorkloadDrawData& data = *recording;
+void FrameSubmission::drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders) {
+    WorkloadDrawData& data = state.drawData();
     frameRenderer->beginFrame(data,
                               {.postBlendNoise = core.emulatorConfig->postBlendNoise,
                                .postBlendNoiseNegative = core.emulatorConfig->postBlendNoiseNegative,
                                .keepsImages = core.sharedResources && core.sharedResources->showsConsoleView},
                               uploaders);
     const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
-    uint32_t firstPair = 0, loadCursor = 0, tileCursor = 0;
+    uint32_t firstPair = data.completed.pairs, loadCursor = data.completed.loads, tileCursor = data.completed.tiles;
     const auto drawUpTo = [&](uint32_t endPair) {
         core.textureCache->waitForUploads();
-        frameRenderer->drawPairs(firstPair, endPair, tileCursor, rdram);
+        frameRenderer->drawPairs(firstPair, endPair, tileCursor, state.rdram);
         firstPair = endPair;
     };
-    for (uint32_t i = 0; i < pairCount; ++i) {
+    for (uint32_t i = firstPair; i < pairCount; ++i) {
         FramebufferPair& pair = data.framebufferPairs[i];
         if (i > firstPair && (pair.hasDrawnImage || !core.emulatorConfig->copyWithGPU)) drawUpTo(i);
         resolvePairTextures(pair, loadCursor, tileCursor);
@@ -199,59 +221,46 @@ void State::drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders) {
     drawUpTo(pairCount);
     replayLoadsFrom(loadCursor);
     frameRenderer->endFrame();
-    checkFramebuffersPending = true;
+    state.checkFramebuffersPending = true;
 }
 
-/// Textures that no draw of this frame needed may be the next frame's.
-void State::replayLoadsFrom(uint32_t loadCursor) {
-    for (; loadCursor < recording->loadOperations.size(); ++loadCursor)
-        rdp.replayLoad(recording->loadOperations[loadCursor]);
+/// Textures that no draw of this list needed may be the next one's.
+void FrameSubmission::replayLoadsFrom(uint32_t loadCursor) {
+    const std::span loads = state.drawData().loadOperations;
+    for (; loadCursor < loads.size(); ++loadCursor) state.rdp.replayLoad(loads[loadCursor]);
 }
 
-void State::handOver() {
-    displayListTimer.end();
-    for (ProfilingTimer* timer : {&displayListTimer, &updateScreenTimer}) {
-        timer->pushHistory();
-        timer->reset();
-    }
+void FrameSubmission::handOver(uint32_t gameRate, uint64_t presentId) {
+    frameOpen = false;
+    state.displayListTimer.end();
+    state.displayListTimer.pushHistory();
+    state.displayListTimer.reset();
 
-    WorkloadRecord& record = core.workloadQueue->ring.current();
-    record.sourceRate = refreshRateOverride == NoRefreshRate ? viHistory.frameRate() : refreshRateOverride;
+    WorkloadQueue& queue = *core.workloadQueue;
+    WorkloadRecord& record = queue.ring.current();
+    const uint16_t rate = std::exchange(frameRefreshRate, State::NoRefreshRate);
+    record.sourceRate = rate == State::NoRefreshRate ? gameRate : rate;
     record.workloadId = ++workloadId;
     record.presentId = presentId;
     record.paused = false;
-    core.workloadQueue->ring.advance();
+    if (beforeHandOver) beforeHandOver(record);
+    queue.handOver();
 
-    if (presentsEarly()) {
-        // The first image from the end that was on the screen lately is the one that will be next.
-        const auto& pairs = record.drawData.framebufferPairs;
-        std::vector<uint32_t> seen;
-        for (size_t i = pairs.size(); i-- > 0;) {
-            const FramebufferPair& pair = pairs[i];
-            if (std::ranges::count(seen, pair.colorAddress)) continue;
-            seen.push_back(pair.colorAddress);
-            if (!pair.passesBlendRectCheck()) continue;
-            const auto shows = [&](const VideoHistory::Entry& entry) {
-                return entry.vi.framebufferAddress() == pair.colorAddress &&
-                       entry.vi.viewRectangle().x == pair.colorWidth && entry.vi.pixelType() == pair.colorSiz;
-            };
-            const auto found = std::ranges::find_if(viHistory.entries, shows);
-            if (found == viHistory.entries.end()) continue;
-            updateScreen(VideoInterface(found->vi), true);
-            break;
-        }
-    }
-
-    ++frameCounter;
-    startRecording(core.workloadQueue->ring.current().drawData);
-    resourceMaps.beginFrame();
-    resourceMaps.resetFrameStatistics();
-    displayListTimer.start();
+    ++state.frameCounter;
+    state.startRecording(queue.ring.current().drawData);
+    state.resourceMaps.beginFrame();
+    state.resourceMaps.resetFrameStatistics();
+    state.displayListTimer.start();
 }
 
-bool State::presentsEarly() const {
-    return core.presentQueue && !core.presentQueue->showConsoleMemory &&
-           core.enhancementConfig->presentationMode == PresentationMode::PresentEarly;
+void FrameSubmission::repeatFrame(uint64_t presentId) {
+    if (workloadId == 0) return;
+    WorkloadRecord& record = core.workloadQueue->ring.previous();
+    record.workloadId = ++workloadId;
+    record.presentId = presentId;
+    record.paused = true;
+    if (beforeHandOver) beforeHandOver(record);
+    core.workloadQueue->ring.repeatPrevious();
 }
 
 } // namespace Ulvo

@@ -8,8 +8,7 @@ namespace Ulvo {
 void State::checkFramebuffers() {
     if (!checkFramebuffersPending) return;
     checkFramebuffersPending = false;
-    resourceMaps.snapshotFramebufferMemory(recording->imageSnapshots, rdram,
-                                           uint32_t(recording->currentFramebufferPairIndex()));
+    resourceMaps.snapshotFramebufferMemory(recording->imageSnapshots, rdram, recording->endedPairCount);
     resourceMaps.detectCpuChanges(rdram, changedFramebuffers, true);
     if (changedFramebuffers.empty() || !core.framebufferGraphicsWorker) return; // nothing of them is on a GPU
     {

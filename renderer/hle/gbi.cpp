@@ -4,6 +4,8 @@
 #include "renderer/hle/gbi_commands.hpp"
 #include "renderer/hle/state.hpp"
 
+#include <algorithm>
+
 namespace Ulvo {
 namespace {
 
@@ -40,7 +42,7 @@ void setConvert(State& state, Cursor& c) {
 void fullSync(State& state, Cursor&) {
     constexpr size_t cost = 40'000; // a list that ends a hundred frames isn't one of a game
     state.core.interpreter->spend(cost);
-    state.submitFrame();
+    if (state.onFullSync) state.onFullSync();
     state.raiseDPInterrupt();
 }
 
@@ -55,6 +57,7 @@ void layOutRDPCommands(GBI& gbi, CommandPlacement placement) {
     CommandHandler* on = &gbi.handlers[isRaw ? 0 : 0xC0];
 
     on[0x24] = on[0x25] = isRaw ? rawTextureRectangle : Commands::textureRectangle;
+    if (isRaw) std::fill_n(&on[0x08], 8, Commands::rawTriangle);
     on[0x29] = fullSync;
     on[0x2A] = [](State& state, Cursor& c) {
         state.rdp.setKeyGB(uint8_t(bits(c->w1, 24, 31)), uint8_t(bits(c->w1, 16, 23)), uint8_t(bits(c->w1, 8, 15)),

@@ -43,6 +43,9 @@ void drawTextureRectangle(State& state, uint32_t w0, uint32_t w1, uint32_t coord
 /// Takes the two commands behind it along.
 void textureRectangle(State& state, Cursor& cursor);
 
+/// A triangle as the RDP itself takes it, by its edges and gradients. Only as a raw command.
+void rawTriangle(State& state, Cursor& cursor);
+
 /// Three vertex numbers of seven bits.
 void drawTriangle(State& state, uint32_t word);
 void twoTriangles(State& state, Cursor& cursor);

@@ -27,12 +27,15 @@ void moveMemory(State& state, Cursor& c) {
     }
 }
 
-void moveWord(State& state, Cursor& c) {
+/// Microcodes without geometry keep something else where the others have the fog.
+template <bool HasGeometry> void moveWord(State& state, Cursor& c) {
     const uint32_t offset = bits(c->w0, 8, 23);
     switch (bits(c->w0, 0, 7)) {
     case 2: return state.rsp.setLightCount((c->w1 >> 5) - 1);
     case 6: return state.rsp.setSegment(offset / 4, c->w1);
-    case 8: return state.rsp.setFog(int16_t(c->w1 >> 16), int16_t(c->w1));
+    case 8:
+        if (HasGeometry) state.rsp.setFog(int16_t(c->w1 >> 16), int16_t(c->w1));
+        return;
     case 10:
         // Each light has two copies of its colour; the first one sets both.
         if (offset % 32 == 0) state.rsp.setLightColor(offset / 32, c->w1);
@@ -73,7 +76,7 @@ void Commands::layOutOldControl(GBI& gbi) {
     on[0xB8] = endDisplayList;
     on[0xB9] = [](State& state, Cursor& c) { state.rsp.setOtherModeL(bits(c->w0, 0, 7), bits(c->w0, 8, 15), c->w1); };
     on[0xBA] = [](State& state, Cursor& c) { state.rsp.setOtherModeH(bits(c->w0, 0, 7), bits(c->w0, 8, 15), c->w1); };
-    on[0xBC] = moveWord;
+    on[0xBC] = moveWord<false>;
 }
 
 /// What F3D and F3DEX have in common.
@@ -84,6 +87,7 @@ static void layOutGeometry(GBI& gbi) {
     auto& on = gbi.handlers;
     on[0x01] = [](State& state, Cursor& c) { state.rsp.setMatrix(c->w1, uint8_t(bits(c->w0, 16, 23))); };
     on[0x03] = moveMemory;
+    on[0xBC] = moveWord<true>;
     on[0xB6] = [](State& state, Cursor& c) { state.rsp.clearGeometryMode(c->w1); };
     on[0xB7] = [](State& state, Cursor& c) { state.rsp.setGeometryMode(c->w1); };
     on[0xBB] = [](State& state, Cursor& c) {
@@ -107,7 +111,7 @@ void setUpF3D(GBI& gbi) {
 void setUpF3DGE007(GBI& gbi) {
     setUpF3D(gbi);
     gbi.handlers[0xB1] = fourTriangles;
-    gbi.handlers[0xBD] = moveWord;
+    gbi.handlers[0xBD] = moveWord<true>;
 }
 
 void setUpF3DPD(GBI& gbi) {

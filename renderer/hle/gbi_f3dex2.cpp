@@ -10,13 +10,16 @@ namespace {
 
 constexpr uint32_t matrixPush = 1;
 
-void moveWord(State& state, Cursor& c) {
+/// Microcodes without geometry keep something else where the others have the fog.
+template <bool HasGeometry> void moveWord(State& state, Cursor& c) {
     const uint32_t offset = bits(c->w0, 0, 15);
     switch (bits(c->w0, 16, 23)) {
     case 0: return state.rsp.insertMatrix(uint16_t(offset), c->w1);
     case 2: return state.rsp.setLightCount(c->w1 / 24);
     case 6: return state.rsp.setSegment(offset / 4, c->w1);
-    case 8: return state.rsp.setFog(int16_t(c->w1 >> 16), int16_t(c->w1));
+    case 8:
+        if (HasGeometry) state.rsp.setFog(int16_t(c->w1 >> 16), int16_t(c->w1));
+        return;
     case 10: return state.rsp.setLightColor(offset / 24, c->w1);
     case 12: return state.rsp.setModelViewProjDirty(c->w1 == 0);
     }
@@ -67,7 +70,7 @@ void Commands::layOutNewControl(GBI& gbi) {
     layOutSharedCommands(gbi, 0xE0);
 
     auto& on = gbi.handlers;
-    on[0xDB] = moveWord;
+    on[0xDB] = moveWord<false>;
     on[0xDD] = loadMicrocode;
     on[0xDE] = displayList;
     on[0xDF] = endDisplayList;
@@ -106,6 +109,7 @@ void setUpF3DEX2(GBI& gbi) {
     on[0xD8] = [](State& state, Cursor& c) { state.rsp.popModelView(c->w1 / 64); };
     on[0xD9] = [](State& state, Cursor& c) { state.rsp.modifyGeometryMode(bits(c->w0, 0, 23), c->w1); };
     on[0xDA] = [](State& state, Cursor& c) { state.rsp.setMatrix(c->w1, uint8_t(bits(c->w0, 0, 7) ^ matrixPush)); };
+    on[0xDB] = moveWord<true>;
     on[0xDC] = moveMemory;
     on[0xE4] = on[0xE5] = [](State& state, Cursor& c) {
         state.pendingRectW0 = c->w0;

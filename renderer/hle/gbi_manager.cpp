@@ -86,11 +86,13 @@ std::optional<GBIFamily> familyByName(std::string_view name) {
 }
 
 GBIFlags flagsByName(std::string_view name, GBIFamily family) {
-    const size_t afterVersion = name.find_first_not_of("0123456789", name.find("2.") + 2);
+    const size_t version = name.find("2."), afterVersion = name.find_first_not_of("0123456789", version + 2);
     return {.flagLX = contains(name, "F3DLX") || contains(name, "F3DLP"),
             .flagNoN = contains(name, "NoN"),
             .flagRej = contains(name, "Rej"),
-            .flagH = family == GBIFamily::F3DEX2 && afterVersion < name.size() && name[afterVersion] == 'H'};
+            .flagH = family == GBIFamily::F3DEX2 && afterVersion < name.size() && name[afterVersion] == 'H',
+            .pointLighting =
+                family == GBIFamily::F3DZEX2 && version < name.size() && name.substr(version, 5) >= "2.08I"};
 }
 
 /// Hashes a segment's first bytes; when its size can't be right, only as many as the shortest ones have.

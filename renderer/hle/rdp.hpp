@@ -99,6 +99,8 @@ public:
     // For other drawing code.
     /// Has a tile sample the texture with this hash instead of what lies in TMEM; 0 ends that.
     void setTileHashOverride(uint8_t tile, uint64_t hash);
+    /// Whether the GPU has all of an image's rows from this address on, which it can then copy at once.
+    bool canCopyFromFramebuffer(uint32_t start, uint32_t rowBytes, uint32_t rowTexels, uint32_t rows);
     /// Draws triangles that are in place already: for each vertex a position (x, y in pixels), a texture coordinate and
     /// a colour.
     void drawTriangles(uint32_t count, const float4* positions, const float2* texcoords, const float4* colors,

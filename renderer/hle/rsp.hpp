@@ -124,6 +124,7 @@ public:
     uint32_t cullBothMask = 0, cullFrontValue = 0, smoothShadingFlag = 0; // geometry mode bits of the microcode
     bool noN = false;                                                     // no clipping at the near plane
     uint32_t objRenderMode = 0;
+    std::array<uint32_t, 4> objStatus{}; // which textures of objects are loaded, as the game has it noted
     VertexTestZMode vertexTestZMode = VertexTestZMode::None;
     uint32_t vertexTestZIndex = 0; // a vertex of the workload
     uint8_t textureTile = 0, textureLevels = 0;

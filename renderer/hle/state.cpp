@@ -1,17 +1,13 @@
 #include "renderer/hle/state.hpp"
 
-#include <bit>
 #include <utility>
 
 #include "renderer/common/console_memory.hpp"
-#include "renderer/frame/frame_renderer.hpp"
 #include "renderer/frame/workload_queue.hpp"
 #include "renderer/hle/display_list_interpreter.hpp"
 #include "renderer/shaders/raster_shader.hpp"
 
 namespace Ulvo {
-
-static constexpr size_t TimerHistory = 120;
 
 State::State(uint8_t* consoleMemory, uint32_t* miInterruptRegister, std::function<void()> checkInterrupts)
     : rdram(consoleMemory),
@@ -19,9 +15,6 @@ State::State(uint8_t* consoleMemory, uint32_t* miInterruptRegister, std::functio
       checkInterrupts(std::move(checkInterrupts)),
       rsp(*this),
       rdp(*this),
-      displayListTimer(TimerHistory),
-      updateScreenTimer(TimerHistory),
-      viChangedTimer(TimerHistory),
       ownRecording(std::make_unique<WorkloadDrawData>()),
       recording(ownRecording.get()) {
     reset();
@@ -31,26 +24,7 @@ State::~State() = default;
 
 void State::setup(const ApplicationCore& applicationCore) {
     core = applicationCore;
-    frameRenderer = std::make_unique<FrameRenderer>(FrameRendererBindings{
-        .worker = core.framebufferGraphicsWorker,
-        .shaders = core.shaderLibrary,
-        .rasterShaders = core.rasterShaderCache,
-        .textureCache = core.textureCache,
-        .images = &resourceMaps,
-        .targets = &renderTargetManager,
-        .drawsAfter = core.sharedResources ? core.sharedResources->drawsAfter(*core.device) : nullptr});
-    renderTargetManager.setHighPrecisionColor(core.shaderLibrary->usesHDR);
-    updateMultisampling();
     startRecording(core.workloadQueue->ring.current().drawData);
-}
-
-void State::updateMultisampling() {
-    const RenderMultisampling multisampling =
-        makeMultisampling(core.userConfig->msaaSampleCount(), core.device->getCapabilities().sampleLocations);
-    frameRenderer->forgetTargets();
-    renderTargetManager.destroyAll();
-    renderTargetManager.setMultisampling(multisampling);
-    sampleCountShift = uint32_t(std::countr_zero(multisampling.sampleCount));
 }
 
 void State::reset() {
@@ -58,8 +32,6 @@ void State::reset() {
     displayListCount = 0;
     checkFramebuffersPending = true;
     frameCounter = 0;
-    lastFramebufferHash = 0;
-    viUpdatesSinceChange = 0;
     drawCallMarker.marker = nullptr;
     returnStack.clear();
     rsp.reset();

@@ -1,9 +1,9 @@
-/// What lies between a graphics task and a finished frame: the console's two graphics processors, the draw call that
-/// they are working on, and the recording that it goes into. Used by one thread at a time.
+/// What records display lists: the console's two graphics processors, the draw call that they are working on, the
+/// recording that it goes into, and the images in console memory. Used by one thread at a time.
 ///
 /// The sources by job: state.cpp; draw_recording.cpp (draw calls, framebuffer pairs, texture tiles);
-/// texture_resolution.cpp; frame_submission.cpp; screen_update.cpp; framebuffer_tracking.cpp (what the game's processor
-/// does to the images).
+/// framebuffer_tracking.cpp (what the game's processor does to the images). What becomes of a recording is the job of
+/// FrameSubmission, what the console's screen shows that of ScreenUpdates.
 #pragma once
 
 #include <cstdint>
@@ -23,14 +23,13 @@
 #include "renderer/targets/render_target_manager.hpp"
 #include "renderer/targets/resource_maps.hpp"
 #include "renderer/targets/video_interface.hpp"
-#include "renderer/textures/texture_dumper.hpp"
 
 namespace Ulvo {
 
 class DisplayListInterpreter;
-class FrameRenderer;
 class PresentQueue;
 class RasterShaderCache;
+class TextureCache;
 class WorkloadQueue;
 struct SharedResources;
 
@@ -68,7 +67,6 @@ public:
 
     void setup(const ApplicationCore& applicationCore); // once the device exists
     void reset();
-    void updateMultisampling();
 
     void raiseDPInterrupt();
     void raiseSPInterrupt();
@@ -98,6 +96,8 @@ public:
     void endFramebufferPair(FramebufferPair::EndReason reason);
     /// Hands the pair what is pending; the operations go into the given one of its lists.
     void attachFramebufferOperations(FramebufferPair& pair, std::vector<FramebufferOperation>& operations);
+    /// Closes the draw call and the pair that a list was working on.
+    void endList();
     /// The recording: the one at the workload queue's write cursor, once there is a queue.
     WorkloadDrawData& drawData() { return *recording; }
     FramebufferPair& currentPair() { return recording->currentFramebufferPair(); }
@@ -112,15 +112,7 @@ public:
     /// Before a display list runs: looks for images that the game's processor changed since they were drawn.
     void checkFramebuffers();
 
-    /// Replays the loads of a pair's draw calls and finds the texture of each of their tiles. For every pair in order;
-    /// the cursors stand behind the last load and tile that were seen.
-    void resolvePairTextures(FramebufferPair& pair, uint32_t& loadCursor, uint32_t& tileCursor);
-
-    /// Closes the frame and hands it to the workload thread.
-    void submitFrame();
-    void updateScreen(const VideoInterface& vi, bool fromFrameSubmission);
-    /// Draws and shows the last frame once more, by the settings of now. Only while both queues are idle.
-    void repeatFrame();
+    std::function<void()> onFullSync; // the game waits for all that was recorded to be drawn
 
     uint8_t* rdram;
     uint32_t* miInterruptRegister;
@@ -149,45 +141,19 @@ public:
     std::vector<RamFramebuffer*> changedFramebuffers;
     bool checkFramebuffersPending = true;
 
-    // Drawing into console memory.
-    std::unique_ptr<FrameRenderer> frameRenderer;
-    uint32_t sampleCountShift = 0; // log2 of the samples in a pixel
-
-    // Frames.
     uint64_t frameCounter = 0;
-    uint64_t workloadId = 0, presentId = 0;
-    TextureDumper textureDumper;
-    std::vector<uint64_t> evictedTextureHashes;
-
-    // The screen.
-    VideoInterface lastVI;
-    uint64_t lastFramebufferHash = 0;
-    uint32_t viUpdatesSinceChange = 0;
-    VideoHistory viHistory;
 
     uint16_t refreshRateOverride = NoRefreshRate;
     uint8_t renderToRamOverride = NoRenderToRamOverride;
     float ditherNoiseStrength = 1;
     bool extendedAddressing = false;
 
-    ProfilingTimer displayListTimer, updateScreenTimer, viChangedTimer;
+    ProfilingTimer displayListTimer{120};
 
 private:
-    void checkTextureTiles();
-    void completeDrawCalls();
-    void uploadAndDraw();
-    void drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders);
-    void replayLoadsFrom(uint32_t loadCursor);
-    void handOver();
-    bool presentsEarly() const;
-    bool uploadShownImage(const VideoInterface& vi, std::vector<FramebufferOperation>& changes);
-    bool copyShownBytes(const VideoInterface& vi, RamSnapshotStore& copy);
     void setUpTiles();
     void setUpTile(const TileDescriptor& tile, uint64_t hashOverride, DrawCallTile& drawCallTile, RDPTile& rdpTile);
     void trackDrawnImages(FramebufferPair& pair);
-    void findTexture(DrawCallTile& tile);
-    uint64_t findPalette(const TileDescriptor& tile);
-    void reinterpretCopy(FramebufferPair& pair, const DrawCall& drawCall, DrawCallTile& tile);
 
     std::unique_ptr<WorkloadDrawData> ownRecording; // without a queue
     WorkloadDrawData* recording;

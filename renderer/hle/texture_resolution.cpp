@@ -4,17 +4,18 @@
 #include <array>
 #include <bit>
 
-#include "renderer/hle/state.hpp"
+#include "renderer/hle/frame_submission.hpp"
 
 namespace Ulvo {
 
-void State::resolvePairTextures(FramebufferPair& pair, uint32_t& loadCursor, uint32_t& tileCursor) {
+void FrameSubmission::resolvePairTextures(FramebufferPair& pair, uint32_t& loadCursor, uint32_t& tileCursor) {
+    WorkloadDrawData& data = state.drawData();
     for (const Projection& projection : pair.projections) {
         for (const DrawCall& drawCall : projection.drawCalls) {
             for (; loadCursor < drawCall.loadOpStart + drawCall.loadOpCount; ++loadCursor)
-                rdp.replayLoad(recording->loadOperations[loadCursor]);
+                state.rdp.replayLoad(data.loadOperations[loadCursor]);
             for (; tileCursor < drawCall.rdpTileIndex + drawCall.rdpTileCount; ++tileCursor) {
-                DrawCallTile& tile = recording->drawCallTiles[tileCursor];
+                DrawCallTile& tile = data.drawCallTiles[tileCursor];
                 if (!tile.valid) continue;
                 if (!tile.fromFramebuffer) findTexture(tile);
                 else if (tile.reinterpret) reinterpretCopy(pair, drawCall, tile);
@@ -23,37 +24,38 @@ void State::resolvePairTextures(FramebufferPair& pair, uint32_t& loadCursor, uin
     }
 }
 
-void State::findTexture(DrawCallTile& tile) {
+void FrameSubmission::findTexture(DrawCallTile& tile) {
     uint64_t& hash = tile.textureReference;
-    TextureCache* cache = core.textureCache;
+    TextureCache* const cache = core.textureCache;
+    const TMEM tmem = state.rdp.tmem;
+    const uint64_t frame = state.frameCounter;
     if (!cache) { // without a GPU, textures only get their names
         if (!hash)
-            hash = tile.exceedsTMEM ? hashTmemRegion(rdp.tmem, 0, tmemSize)
-                                    : hashTmemTexture(rdp.tmem, tile.tile, tile.width, tile.height, tile.tlutMode);
+            hash = tile.exceedsTMEM ? hashTmemRegion(tmem, 0, tmemSize)
+                                    : hashTmemTexture(tmem, tile.tile, tile.width, tile.height, tile.tlutMode);
     } else if (hash) {
-        textureDumper.queueKnownHash(hash, *cache, frameCounter, tile.width, tile.height);
+        textureDumper.queueKnownHash(hash, *cache, frame, tile.width, tile.height);
     } else if (tile.exceedsTMEM) {
-        hash = textureDumper.queueTmemRegion(rdp.tmem, *cache, frameCounter, 0, tmemSize, tile.width, tile.height);
+        hash = textureDumper.queueTmemRegion(tmem, *cache, frame, 0, tmemSize, tile.width, tile.height);
     } else {
-        hash = textureDumper.queueTexture(rdp.tmem, tile.tile, *cache, frameCounter, tile.width, tile.height,
-                                          tile.tlutMode);
+        hash = textureDumper.queueTexture(tmem, tile.tile, *cache, frame, tile.width, tile.height, tile.tlutMode);
     }
 }
 
 /// The tile's palette, as a texture with TMEM's layout.
-uint64_t State::findPalette(const TileDescriptor& tile) {
+uint64_t FrameSubmission::findPalette(const TileDescriptor& tile) {
     // Shaders look for it where the one of 8-bit texels lies.
     constexpr uint16_t place = tmemSize / 2, wordsEach = 16 * 8;
-    std::array<uint8_t, tmemSize> memory = rdp.tmem;
+    std::array<uint8_t, tmemSize> memory = state.rdp.tmem;
     const bool isSmall = tile.siz == Size4Bit;
-    if (isSmall) std::copy_n(&rdp.tmem[place + tile.palette % 16 * wordsEach], wordsEach, &memory[place]);
+    if (isSmall) std::copy_n(&state.rdp.tmem[place + tile.palette % 16 * wordsEach], wordsEach, &memory[place]);
     const uint16_t size = isSmall ? wordsEach : tmemSize - place;
     return core.textureCache
-               ? textureDumper.queueTmemRegion(memory, *core.textureCache, frameCounter, place, size, 0, 0)
+               ? textureDumper.queueTmemRegion(memory, *core.textureCache, state.frameCounter, place, size, 0, 0)
                : hashTmemRegion(memory, place, size);
 }
 
-void State::reinterpretCopy(FramebufferPair& pair, const DrawCall& drawCall, DrawCallTile& tile) {
+void FrameSubmission::reinterpretCopy(FramebufferPair& pair, const DrawCall& drawCall, DrawCallTile& tile) {
     ReinterpretOperation operation{.sourceId = tile.textureReference,
                                    .sourceSiz = tile.framebufferSiz,
                                    .sourceFormat = tile.framebufferFmt,
@@ -71,7 +73,7 @@ void State::reinterpretCopy(FramebufferPair& pair, const DrawCall& drawCall, Dra
         operation.tlutFormat = tile.tlutMode == OtherModeH::TLUT ? PaletteFormat::IA16 : PaletteFormat::RGBA16;
         operation.tlutHash = findPalette(tile.tile);
     }
-    operation.targetId = resourceMaps.allocateTileCopy(tile.framebufferWidth, tile.framebufferHeight);
+    operation.targetId = state.resourceMaps.allocateTileCopy(tile.framebufferWidth, tile.framebufferHeight);
     tile.textureReference = operation.targetId;
     pair.framebufferOperations.push_back(operation);
 }

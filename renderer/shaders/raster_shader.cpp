@@ -85,8 +85,8 @@ RenderMultisampling makeMultisampling(uint32_t sampleCount, bool sampleLocations
                                eight = {{4, 2}, {3, 5}, {6, 4}, {2, 1}, {1, 6}, {0, 3}, {5, 7}, {7, 0}};
 
     RenderMultisampling multisampling;
-    if (!sampleLocationsSupported) return multisampling;
     multisampling.sampleCount = sampleCount;
+    if (!sampleLocationsSupported) return multisampling; // the device has places of its own
     multisampling.sampleLocationsEnabled = sampleCount >= 2;
     const Locations& locations = sampleCount == 2   ? two
                                  : sampleCount == 4 ? four

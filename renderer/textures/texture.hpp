@@ -13,7 +13,8 @@ struct Texture {
     std::unique_ptr<RenderTexture> tmem;    // the bytes as the game loaded them
     RenderFormat format = RenderFormat::UNKNOWN;
     uint32_t width = 0, height = 0; // texels
-    uint32_t mipmaps = 0;           // of a replacement
+    uint32_t mipmaps = 0;           // of a replacement, as what follows
+    uint64_t memorySize = 0;        // bytes
 
     // Where it came from.
     uint64_t creationFrame = 0;

@@ -10,7 +10,8 @@
 namespace Ulvo {
 
 TextureCache::TextureCache(RenderWorker* directWorker, RenderWorker* copyWorker, const ShaderLibrary* shaderLibrary)
-    : directWorker(directWorker),
+    : replacements(*directWorker->device, textureMap, textureMapMutex),
+      directWorker(directWorker),
       copyWorker(copyWorker),
       shaderLibrary(shaderLibrary),
       copyToDirectSemaphore(directWorker->device->createCommandSemaphore()),
@@ -94,9 +95,13 @@ void TextureCache::uploadThreadLoop() {
         lock.unlock();
 
         upload(batch);
+        for (const Upload& done : batch) replacements.prepare(done.hash, *done.texture);
         {
             const std::lock_guard mapLock(textureMapMutex);
-            for (Upload& done : batch) textureMap.add(done.hash, std::move(done.texture));
+            for (Upload& done : batch) {
+                textureMap.add(done.hash, std::move(done.texture));
+                replacements.attach(done.hash);
+            }
         }
         batch.clear();
 

@@ -2,7 +2,7 @@
 
 #include "renderer/gpu/render_worker.hpp"
 #include "renderer/shaders/descriptor_sets.hpp"
-#include "renderer/textures/texture_map.hpp"
+#include "renderer/textures/texture_replacements.hpp"
 
 #include <atomic>
 #include <span>
@@ -38,6 +38,7 @@ public:
 
     std::mutex textureMapMutex;
     TextureMap textureMap; // with the mutex held
+    TextureReplacements replacements;
 
 private:
     struct Upload {

@@ -9,13 +9,21 @@ static uint64_t hashRest(TMEM tmem, const TileDescriptor& tile, uint32_t width, 
     return lastColumn + (tile.fmt == FormatCI && !tlut ? tile.palette : 0);
 }
 
+/// A frame that is only recorded so far needs it too.
+static void keep(TextureCache& cache, uint64_t hash, uint64_t frame) {
+    TextureUse use;
+    cache.useTexture(hash, frame, use);
+}
+
 uint64_t TextureDumper::queueTexture(TMEM tmem, const TileDescriptor& tile, TextureCache& cache, uint64_t creationFrame,
                                      uint32_t width, uint32_t height, uint32_t tlut) {
     const uint64_t rest = hashRest(tmem, tile, width, height, tlut);
     for (uint64_t hash = hashTmemTexture(tmem, tile, width, height, tlut);; ++hash) {
         const auto [queued, isNew] = queuedHashes.try_emplace(hash, rest);
         if (isNew) cache.queueUpload(hash, creationFrame, tmem, uint16_t(width), uint16_t(height), tlut, tile, true);
-        if (queued->second == rest) return hash;
+        if (queued->second != rest) continue;
+        if (!isNew) keep(cache, hash, creationFrame);
+        return hash;
     }
 }
 
@@ -24,12 +32,14 @@ uint64_t TextureDumper::queueTmemRegion(TMEM tmem, TextureCache& cache, uint64_t
     const uint64_t hash = hashTmemRegion(tmem, start, size);
     if (queuedHashes.try_emplace(hash).second)
         cache.queueUpload(hash, creationFrame, tmem, width, height, 0, {}, false);
+    else keep(cache, hash, creationFrame);
     return hash;
 }
 
 void TextureDumper::queueKnownHash(uint64_t hash, TextureCache& cache, uint64_t creationFrame, uint32_t width,
                                    uint32_t height) {
     if (queuedHashes.try_emplace(hash).second) cache.queueUpload(hash, creationFrame, {}, width, height, 0, {}, false);
+    else keep(cache, hash, creationFrame);
 }
 
 void TextureDumper::eraseHashes(const std::vector<uint64_t>& hashes) {

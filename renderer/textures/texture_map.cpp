@@ -9,7 +9,7 @@ void TextureMap::add(uint64_t hash, std::unique_ptr<Texture> texture) {
     if (freeSpaces.empty()) {
         slots.push_back({.access = accessList.end()});
         textures.emplace_back();
-        replacements.push_back(nullptr);
+        replacements.emplace_back();
         versions.push_back(0);
     } else {
         index = freeSpaces.back();
@@ -23,13 +23,19 @@ void TextureMap::add(uint64_t hash, std::unique_ptr<Texture> texture) {
     ++globalVersion;
 }
 
-void TextureMap::replace(uint64_t hash, Texture* replacement, bool halfShift) {
+Texture* TextureMap::find(uint64_t hash) const {
+    const auto found = slotsByHash.find(hash);
+    return found == slotsByHash.end() ? nullptr : textures[found->second].get();
+}
+
+void TextureMap::replace(uint64_t hash, std::shared_ptr<Texture> replacement, bool halfShift) {
     const auto found = slotsByHash.find(hash);
     if (found == slotsByHash.end()) return;
     const uint32_t index = found->second;
     slots[index].halfShift = halfShift;
     if (replacements[index] == replacement) return;
-    replacements[index] = replacement;
+    if (replacements[index]) evictedTextures.push_back(std::move(replacements[index]));
+    replacements[index] = std::move(replacement);
     ++versions[index];
     ++globalVersion;
 }
@@ -37,7 +43,7 @@ void TextureMap::replace(uint64_t hash, Texture* replacement, bool halfShift) {
 void TextureMap::clearReplacements() {
     for (uint32_t i = 0; i < slots.size(); ++i) {
         if (!replacements[i]) continue;
-        replacements[i] = nullptr;
+        evictedTextures.push_back(std::move(replacements[i]));
         slots[i].halfShift = false;
         ++versions[i];
     }
@@ -52,7 +58,7 @@ bool TextureMap::use(uint64_t hash, uint64_t frame, TextureUse& use) {
     Slot& slot = slots[use.index];
     const Texture& texture = *textures[use.index];
     use.dimensions = {float(texture.width), float(texture.height), 1};
-    if (const Texture* replacement = replacements[use.index]) {
+    if (const Texture* replacement = replacements[use.index].get()) {
         use.hasReplacement = true;
         use.dimensions = {float(replacement->width), float(replacement->height), float(replacement->mipmaps)};
         use.scale = {use.dimensions.x / float(texture.width), use.dimensions.y / float(texture.height)};
@@ -88,7 +94,10 @@ bool TextureMap::evict(uint64_t frame, std::vector<uint64_t>& hashes) {
         if (const auto found = slotsByHash.find(slot.hash); found != slotsByHash.end() && found->second == index)
             slotsByHash.erase(found);
         evictedTextures.push_back(std::move(textures[index]));
-        replacements[index] = nullptr;
+        if (replacements[index]) {
+            replacements[index]->creationFrame = access->frame;
+            evictedTextures.push_back(std::move(replacements[index]));
+        }
         slot = {.access = accessList.end()};
         freeSpaces.push_back(index);
         next = accessList.erase(access);

@@ -24,26 +24,28 @@ class TextureMap {
 public:
     void add(uint64_t hash, std::unique_ptr<Texture> texture);
 
-    /// Draws an image in place of the texture, if that is still there. The image is its owner's.
-    void replace(uint64_t hash, Texture* replacement, bool halfShift);
+    /// Draws an image in place of the texture, if that is still there; null ends that.
+    void replace(uint64_t hash, std::shared_ptr<Texture> replacement, bool halfShift);
     void clearReplacements();
 
     /// Finds a texture and notes the frame in which it is used.
     bool use(uint64_t hash, uint64_t frame, TextureUse& use);
 
     Texture* get(uint32_t index) const { return textures[index].get(); }
+    Texture* find(uint64_t hash) const; // null when it isn't there
+    uint64_t hashOf(uint32_t index) const { return slots[index].hash; }
 
     /// Takes out what hasn't been used lately: for eight frames, or for longer what was in use for longer. True when
     /// there was any; then `hashes` tells which.
     bool evict(uint64_t frame, std::vector<uint64_t>& hashes);
 
     std::vector<std::unique_ptr<Texture>> textures; // null in free slots
-    std::vector<Texture*> replacements;
+    std::vector<std::shared_ptr<Texture>> replacements; // their creation frame is the last in which they were drawn
     std::vector<uint32_t> versions;   // count what happened to the slot
     std::vector<uint32_t> freeSpaces; // the last one is taken next
     uint32_t globalVersion = 0;
 
-    std::vector<std::unique_ptr<Texture>> evictedTextures; // frames under way may still draw them
+    std::vector<std::shared_ptr<Texture>> evictedTextures; // frames under way may still draw them
 
 private:
     struct Access {

@@ -26,6 +26,27 @@ TEST(SampleCartridge, HoldsWhatTheSubjectsWrite) {
     EXPECT_EQ(image.size() % 4, 0u);
 }
 
+TEST(SampleCartridge, FindsRoomForWhatTablesPointTo) {
+    static constexpr guest::GlobalArray<0x80110000, guest::Ptr<char>, 3> names;
+    static constexpr guest::Global<0x80110010, guest::Ptr<u16>> numbers_of_names;
+    const Data first{"first", [] { names[0] = place_text("Wren"), names[1] = place_text("Odo"); }};
+    const Data second{"second", [] {
+                          names[2] = place_text("Grelmark");
+                          numbers_of_names = place<u16>({4, 3, 0x1234});
+                      }};
+    const Bytes image = build_image(std::array{first, second}, {});
+    const auto word = [&](u32 address) {
+        const u8* bytes = &image[address - 0x80024C00];
+        return u32(bytes[0] << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
+    };
+    const auto text = [&](u32 index) {
+        return std::string(reinterpret_cast<const char*>(&image[word(0x80110000 + 4 * index) - 0x80024C00]));
+    };
+    EXPECT_EQ(text(0) + text(1) + text(2), "WrenOdoGrelmark");
+    EXPECT_EQ(word(0x80110010) % 8, 0u);
+    EXPECT_EQ(word(word(0x80110010)), 0x00040003u);
+}
+
 TEST(SampleCartridge, RefusesMistakes) {
     const auto refusal = [](std::initializer_list<Data> data, std::initializer_list<Asset> assets = {}) {
         try {
@@ -40,6 +61,12 @@ TEST(SampleCartridge, RefusesMistakes) {
               "others: another subject writes there too, at 0x000F87AC");
     EXPECT_EQ(refusal({{"stray", [] { behind_the_data = 1; }}}), "stray: no initialised data at 0x8011D3B0");
     EXPECT_EQ(refusal({{"wordy", [] { put(name, "Grelmark"); }}}), "no room for the text \"Grelmark\"");
+    EXPECT_EQ(refusal({{"greedy", [] { place<u8>(20000); }}}), "the initialised data is full");
+    EXPECT_EQ(refusal({{"many",
+                        [] {
+                            for (;;) place_text("a text");
+                        }}}),
+              "the initialised data is full");
     EXPECT_EQ(refusal({}, {{"one", {0x200000}, [] { return Bytes(4); }}, {"two", {0x200003}, [] { return Bytes(4); }}}),
               "two: another subject writes there too, at 0x00200003");
 }

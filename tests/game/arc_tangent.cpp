@@ -1,4 +1,5 @@
-#include "game/system/arc_tangent.hpp"
+#include "game/math/arc_tangent.hpp"
+#include "game/math/bearings.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@ TEST(ArcTangent, CoversTheCircle) {
         const double angle = degrees * M_PI / 180;
         const float y = float(std::sin(angle) * 3), x = float(std::cos(angle) * 3);
         EXPECT_NEAR(sdk_atan2_f32(y, x), angle, 1e-6) << degrees;
+        EXPECT_NEAR(atan2_f32(y, x), angle, 1e-6) << degrees;
         const float sine = float(std::sin(angle));
         EXPECT_NEAR(asin_f32(sine), std::asin(sine), 1e-6) << degrees;
     }
@@ -32,6 +34,11 @@ TEST(ArcTangent, IsExactOnTheAxes) {
         {"down", sdk_atan2_f32(-1, 0), quarter_turn | minus},
         {"right", sdk_atan2_f32(0, 5), 0},
         {"left", sdk_atan2_f32(0, -5), half_turn | minus},
+        {"bearing of nowhere", atan2_f32(-0.0f, -0.0f), 0},
+        {"bearing up", atan2_f32(1, 0), quarter_turn},
+        {"bearing down", atan2_f32(-1, 0), quarter_turn | minus},
+        {"bearing left", atan2_f32(-0.0f, -5), half_turn},
+        {"bearing left, from below", atan2_f32(-1e-30f, -1), half_turn | minus},
         {"sine 1", asin_f32(1), quarter_turn},
         {"sine -1", asin_f32(-1), quarter_turn | minus},
         {"no sine", asin_f32(1.5f), 0},

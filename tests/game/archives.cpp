@@ -1,7 +1,7 @@
 #include "game/system/archives.hpp"
-#include "game/system/bytes.hpp"
 #include "game/system/cartridge_reads.hpp"
 #include "game/system/clock.hpp"
+#include "game/text/strings.hpp"
 #include "tests/game/game_threads.hpp"
 
 #include <gtest/gtest.h>

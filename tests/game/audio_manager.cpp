@@ -24,17 +24,17 @@ TEST_F(AudioManager, MakesWholeSubFrames) {
     } cases[]{
         {22050, 60, 552, 110, 846}, {22050, 50, 552, 110, 846}, {32000, 60, 552, 110, 846}, {11040, 60, 368, 73, 625}};
     for (const auto& c : cases) {
-        EXPECT_EQ(audio_frame_sizes(1, c.output_rate, c.video_rate, 20), c.longest) << c.output_rate;
+        EXPECT_EQ(audio_set_frame_sizes(1, c.output_rate, c.video_rate, 20), c.longest) << c.output_rate;
         EXPECT_EQ(frame_sizes->usual, c.usual) << c.output_rate;
         EXPECT_EQ(frame_sizes->smaller, c.usual - 184) << c.output_rate;
         EXPECT_EQ(frame_sizes->larger, c.usual + 184) << c.output_rate;
         EXPECT_EQ(frame_sizes->target, c.target) << c.output_rate;
     }
-    EXPECT_EXIT(audio_frame_sizes(1, 22050, 0, 20), testing::ExitedWithCode(1), "");
+    EXPECT_EXIT(audio_set_frame_sizes(1, 22050, 0, 20), testing::ExitedWithCode(1), "");
 }
 
 TEST_F(AudioManager, CorrectsEveryOtherFrame) {
-    audio_frame_sizes(1, 22050, 60, 20);
+    audio_set_frame_sizes(1, 22050, 60, 20);
     audio_next_frame_size(200);
     const std::pair<s32, s32> cases[]{{200, 552}, {500, 368}, {500, 552}, {500, 368}, {0, 552},
                                       {0, 736},   {110, 552}, {294, 552}, {295, 368}, {109, 552}};

@@ -3,10 +3,10 @@
 #include "game/front_end/front_end.hpp"
 #include "game/function_table.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
 #include "game/objects/object_pool.hpp"
 #include "game/stage/stage_steps.hpp"
-#include "game/system/graphics_tasks.hpp"
 #include "libtrelix/games.hpp"
 #include "rsp/audio.hpp"
 #include "tests/libtrelix/files.hpp"
@@ -68,6 +68,7 @@ struct Onlooker : vesperin::renderer::RendererContext {
         return true;
     }
     void set_present_mode() override {}
+    void end_frame() override {}
     void send_dummy_workload(u32) override {}
     void shutdown() override {}
     u32 get_display_refresh_rate() const override { return 60; }
@@ -169,6 +170,9 @@ void game::direct_game(u32) {
 }
 
 static void play(TranslatedFunction* initialisation, void (*each_millisecond)(u64)) {
+    counts = {};
+    shown_frames = black_screens = progress = 0;
+    loudest_sample = 0;
     const Bytes image = cartridge::build_image(cartridge::initialised_data, cartridge::assets);
     platform::write_file(fresh_app_folder() / "test.game.z64", image);
     trelix::set_section_tables(game::sections(), 1, game::overlays());

@@ -1,5 +1,6 @@
 #include "game/system/bytes.hpp"
-#include "game/system/decimal_text.hpp"
+#include "game/text/decimal_text.hpp"
+#include "game/text/strings.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>

@@ -47,7 +47,7 @@ TEST(CartridgeReads, UnpackBlocks) {
     threads.play([] {
         pi_setup();
         const Ptr<char> to(0x80300000);
-        character_load_resources({0x1000}, to.as<u8>(), sizeof packed);
+        rom_read_packed({0x1000}, to.as<u8>(), sizeof packed);
         EXPECT_EQ(unpacked_size, 9u);
         EXPECT_EQ(guest::read_text(to, 9), "abcabcabc");
     });

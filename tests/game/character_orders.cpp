@@ -1,4 +1,5 @@
-#include "game/characters/character_orders.hpp"
+#include "game/enemies/character_orders.hpp"
+#include "game/pending.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>
@@ -10,7 +11,7 @@ TEST(CharacterOrders, ReachTheLiving) {
     static std::vector<u32> masks;
     replace_routine(routines<ai_apply_option_bits>[0], [](u8*, trelix_context* c) { masks.push_back(u32(c->r[5])); });
 
-    const auto character = GameMachine::scratch<CharacterRecord>();
+    const auto character = GameMachine::scratch<Character>();
     const auto values = GameMachine::scratch<u32>(0x2000);
     for (u32 i = 0; i < 6; ++i) values[s32(i)] = 0xABCD1201 + i;
     const struct {
@@ -25,11 +26,11 @@ TEST(CharacterOrders, ReachTheLiving) {
     for (const auto& [health, mask, options, orders] : cases) {
         masks.clear();
         character->health = health;
-        character->options = 0;
-        for (u32 i = 0; i < 5; ++i) character->orders[i] = 0;
-        patched_copy_object_fields(character, mask, values);
-        EXPECT_EQ(character->options, options) << mask;
-        for (u32 i = 0; i < 5; ++i) EXPECT_EQ(character->orders[i], orders[i]) << mask << ' ' << i;
+        character->orders->options = 0;
+        for (u32 i = 0; i < 5; ++i) character->orders->values[s32(i)] = 0;
+        character_orders_set(character, mask, values);
+        EXPECT_EQ(character->orders->options, options) << mask;
+        for (u32 i = 0; i < 5; ++i) EXPECT_EQ(character->orders->values[s32(i)], orders[i]) << mask << ' ' << i;
         EXPECT_EQ(masks, health > 0 ? std::vector<u32>{mask} : std::vector<u32>()) << "who applies them";
     }
     restore_routine(routines<ai_apply_option_bits>[0]);

@@ -1,4 +1,4 @@
-#include "game/system/formatted_text.hpp"
+#include "game/text/formatted_text.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>

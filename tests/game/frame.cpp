@@ -1,11 +1,15 @@
 #include "game/graphics/frame.hpp"
 
+#include "game/camera/camera.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/math/matrix.hpp"
 #include "game/objects/model_drawing.hpp"
 #include "game/objects/object_pool.hpp"
 #include "game/pending.hpp"
-#include "game/system/graphics_tasks.hpp"
+#include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/world/areas.hpp"
+#include "game/world/character.hpp"
 #include "tests/support/display_list_text.hpp"
 #include "tests/support/game_machine.hpp"
 
@@ -25,7 +29,7 @@ void draw_thing(Ptr<ObjectSlot> slot) { object_draw_model(slot->record.as<ModelR
 
 void draw_sign(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x80030020, draw_sign);
-void draw_sign(Ptr<ObjectSlot> slot) { emit_matrix_and_display_list(slot->record.as<EffectRecord>()); }
+void draw_sign(Ptr<ObjectSlot> slot) { effect_draw_model(slot->record.as<EffectRecord>()); }
 
 void draw_too_much(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x80030030, draw_too_much);
@@ -67,7 +71,7 @@ struct Frames : testing::Test {
         player_eye.set(0, {0, 50, 200});
         player_eye.set(1, {500, 50, 0});
         for (u32 i = 0; i < 2; ++i) {
-            cameras[i] = GameMachine::scratch<CameraRecord>(0x1000 * i);
+            cameras[i] = GameMachine::scratch<Camera>(0x1000 * i);
             const Point eye = player_eye[i];
             cameras[i]->position->x = eye.x;
             cameras[i]->position->z = eye.z;
@@ -90,7 +94,7 @@ struct Frames : testing::Test {
         object_matrix_build(thing);
         const auto sign = make(2, overlay_layer, callback<draw_sign>)->record.as<EffectRecord>();
         sign->model = Ptr<DisplayCommand>(0x01000040);
-        object_matrix_build_b(sign);
+        effect_matrix_build(sign);
     }
 
     /// The commands of the last frame's first list that begin so.
@@ -206,7 +210,7 @@ TEST_F(Frames, Backgrounds) {
     const struct {
         const char* name;
         u16 mode;
-        bool first_unfogged, second_unfogged;
+        bool first_closed, second_closed;
         u32 colour;
     } cases[]{
         {"play", 0x0100, false, false, fog},
@@ -220,8 +224,8 @@ TEST_F(Frames, Backgrounds) {
     current_areas[0].second = 5;
     for (const auto& c : cases) {
         game_mode_bits = c.mode;
-        stage_areas[3].flags = c.first_unfogged;
-        stage_areas[5].flags = c.second_unfogged;
+        stage_areas[3].flags = c.first_closed;
+        stage_areas[5].flags = c.second_closed;
         render_frame_task();
         EXPECT_EQ(drawn(0xF7000000).at(1).w1, c.colour) << c.name;
     }
@@ -232,7 +236,7 @@ TEST_F(Frames, Cameras) {
     event_target.set(0, {40, 20, 90});
     player_target.set(0, {0, 40, 0});
     event_camera_angle = 35;
-    stage_areas[0].flags = Area::unfogged;
+    stage_areas[0].flags = Area::closed;
     const struct {
         const char* name;
         u16 mode;
@@ -269,24 +273,24 @@ TEST_F(Frames, Cameras) {
 }
 
 TEST_F(Frames, ViewPointsAndLights) {
-    const auto player = GameMachine::scratch<CharacterRecord>(0x4000);
+    const auto player = GameMachine::scratch<Character>(0x4000);
     player_records[0] = player;
     player->position->y = 100;
     player_view_angle = 42;
-    store_view_point_player_relative(10, 150, 20, 1);
+    player_eye_set(10, 150, 20, 1);
     EXPECT_EQ(player_eye.y[1], 150);
-    EXPECT_EQ(view_point_over_player->y, 50);
+    EXPECT_EQ(start_eyes[0].y, 50);
     EXPECT_EQ(player_camera_angle, 42);
 
-    store_view_point(10, 0, 21, 1);
+    player_target_set(10, 0, 21, 1);
     EXPECT_EQ(player_target.x[1], 10);
-    store_view_point(10, 0, 20, 1);
+    player_target_set(10, 0, 20, 1);
     EXPECT_EQ(player_target.x[1], 11) << "the camera can't look straight down";
     EXPECT_EQ(player_target.z[1], 20);
 
     light_angle_offset = 1;
-    update_view_direction(1, 0);
-    update_view_direction(-1, 5);
+    light_turn(1, 0);
+    light_turn(-1, 5);
     const auto direction = [](u32 light) {
         const auto& bytes = turning_lights[light].lights[0].direction;
         return std::array<int, 3>{bytes[0], bytes[1], bytes[2]};

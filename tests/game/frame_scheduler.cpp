@@ -93,6 +93,7 @@ struct ResetButton : FrameScheduler, testing::WithParamInterface<std::pair<Telev
 
 TEST_P(ResetButton, EndsThePictureAndAllTasks) {
     constexpr u32 routine = 0x80700000;
+    calls = 0;
     trelix::add_function_to_map(routine, [](u8*, trelix_context*) { ++calls; });
     threads.play([] {
         const auto [type, retraces] = GetParam();

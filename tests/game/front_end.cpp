@@ -2,18 +2,21 @@
 
 #include "game/boot/boot.hpp"
 #include "game/events/game_flags.hpp"
-#include "game/front_end/dialog.hpp"
 #include "game/front_end/main_menu.hpp"
-#include "game/front_end/options.hpp"
+#include "game/front_end/title_codes.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/menus/dialog.hpp"
+#include "game/menus/menu_controls.hpp"
 #include "game/pending.hpp"
 #include "game/sound/requests.hpp"
-#include "game/stage/match_settings.hpp"
+#include "game/stage/options.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/archives.hpp"
 #include "game/system/cartridge_reads.hpp"
 #include "game/system/pad_input.hpp"
+#include "game/two_d/fade.hpp"
+#include "game/versus/match_settings.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>
@@ -28,7 +31,7 @@ struct FrontEndMachine : GameMachine {
     static inline std::vector<u32> loaded_art, sounds;
 
     FrontEndMachine() {
-        slots_are_readable = options_are_readable = true;
+        slots_are_readable = options_are_readable = stages_exist = true;
         loaded_art.clear();
         sounds.clear();
         fake<rom_archive_read_entry>([](u8*, trelix_context* c) { loaded_art.push_back(u32(c->r[6])); });
@@ -66,6 +69,31 @@ static Expected at_once(State state, s32 cursor = 0) { return {state, FrontEnd::
 static Expected fading(State state, State target, s32 cursor = 0) { return {state, FrontEnd::plain, target, cursor}; }
 static Expected by_stage(State state, State target, s32 cursor = 0) {
     return {state, FrontEnd::reloading, target, cursor};
+}
+
+// A press is never lost, not even while the title goes.
+TEST(FrontEnd, KeepsTheTitleForItsTuneWhileThereAreNoStages) {
+    const FrontEndMachine machine;
+    stages_exist = false;
+    front_end_enter_state(State::first_title_scene);
+    u32 steps = 0;
+    const auto pass = [&] { return machine.step(), ++steps < 10'000; };
+    while (front_end->state != State::title && pass()) {
+    }
+    EXPECT_LT(steps, 3u) << "nothing to load";
+    while (front_end->transition == FrontEnd::none && pass()) {
+    }
+    EXPECT_GT(steps, 65u * 60) << "the whole tune";
+
+    machine.step();
+    machine.step(pad_start);
+    EXPECT_EQ(number(front_end->state), number(State::pak_check));
+    EXPECT_EQ(screen_fade->direction, fade_to_picture);
+
+    attraction->phase = 1;
+    front_end->state = State::attract;
+    machine.step();
+    EXPECT_EQ(number(front_end->state), number(State::first_logo)) << "in place of a demonstration";
 }
 
 TEST(FrontEnd, GoesFromStateToState) {
@@ -160,24 +188,24 @@ TEST(FrontEnd, GoesFromStateToState) {
         FrontEndMachine machine;
         front_end->state = c.state;
         front_end->counter = c.counter;
-        menu_words->cursor = c.cursor;
+        front_end_menu->cursor = c.cursor;
         c.prepare();
         machine.step(c.pressed);
         EXPECT_EQ(number(front_end->state), number(c.expected.state));
         EXPECT_EQ(front_end->transition, c.expected.transition);
         EXPECT_EQ(number(front_end->target), number(c.expected.target));
-        EXPECT_EQ(menu_words->cursor, c.expected.cursor);
+        EXPECT_EQ(front_end_menu->cursor, c.expected.cursor);
     }
 }
 
 TEST(FrontEnd, FadesToTheNextState) {
     FrontEndMachine machine;
-    front_end->state = State::title;
-    menu_words->cursor = 2;
+    front_end->state = State::match_menu;
+    front_end_menu->cursor = 2;
     front_end_request_state(State::attract, false);
     for (int frame = 1; frame < 15; ++frame) machine.step(pad_start);
-    EXPECT_EQ(front_end->state, State::title) << "presses are lost meanwhile";
-    EXPECT_EQ(menu_words->cursor, 2);
+    EXPECT_EQ(front_end->state, State::match_menu) << "presses are lost meanwhile";
+    EXPECT_EQ(front_end_menu->cursor, 2);
     machine.step();
     EXPECT_EQ(front_end->state, State::attract);
     EXPECT_EQ(front_end->transition, FrontEnd::none);
@@ -209,7 +237,7 @@ TEST(FrontEnd, BeginsEachKindOfGame) {
         SCOPED_TRACE(c.name);
         FrontEndMachine machine;
         options->difficulty = c.difficulty_option;
-        options->continued = true;
+        options->last_slot = u8(3);
         stage_progress->health = 7;
         front_end->state = c.state;
         machine.step();
@@ -218,7 +246,7 @@ TEST(FrontEnd, BeginsEachKindOfGame) {
         EXPECT_EQ(stage_progress->items[StageProgress::shots_of_weapon_1], c.shots);
         EXPECT_EQ(stage_progress->items[StageProgress::large_magazine], c.large_magazine);
         EXPECT_EQ(player_mode_bits, c.mode);
-        EXPECT_EQ(options->continued, false);
+        EXPECT_EQ(options->last_slot, 0);
         EXPECT_EQ(current_map, first_maps[0]);
     }
 }
@@ -304,10 +332,10 @@ TEST(GameFlags, HaveTheirPlaces) {
         EXPECT_EQ(*word, 0u);
         EXPECT_FALSE(game_flag_test(c.flag));
     }
-    packed2_set(17, 2);
-    packed2_set(0, 3);
-    EXPECT_EQ(packed2_get(1), 2u);
-    EXPECT_EQ(packed2_get(16), 3u);
+    game_field_set(17, 2);
+    game_field_set(0, 3);
+    EXPECT_EQ(game_field_get(1), 2u);
+    EXPECT_EQ(game_field_get(16), 3u);
 }
 
 TEST(Options, FileHelpers) {
@@ -388,14 +416,14 @@ TEST(Dialogs, AskAndClose) {
         game_mode_bits = mode;
         menu_result = 7;
         shown_paks = u8(5);
-        ASSERT_TRUE(spawn_menu_object(0, 72, 41, 9, c.flags, 156));
+        ASSERT_TRUE(spawn_dialog(0, 72, 41, 9, c.flags, 156));
         EXPECT_EQ(game_mode_bits, c.flags & holds_world ? mode_title | dialog_is_updated : mode);
         const Ptr<ObjectSlot> object = update_head;
         const size_t menus_before = menus.size();
-        for (u32 frame = 1; frame < c.frames; ++frame) menu_object_update(object);
+        for (u32 frame = 1; frame < c.frames; ++frame) dialog_update(object);
         EXPECT_TRUE(update_head == object);
         EXPECT_EQ(menus.size(), menus_before);
-        menu_object_update(object);
+        dialog_update(object);
         if (c.menu != 0) {
             ASSERT_EQ(menus.size(), menus_before + 1);
             const auto& menu = menus.back();
@@ -403,7 +431,7 @@ TEST(Dialogs, AskAndClose) {
             EXPECT_EQ(menu[4], 156u);
             EXPECT_EQ(menu[5], c.paks);
             menu_result = 3; // what the player chooses
-            menu_object_update(object);
+            dialog_update(object);
             EXPECT_EQ(dialog_choice, 3);
             EXPECT_EQ(menu_result, 7) << "the menu before is answered as it was";
         }

@@ -19,6 +19,7 @@ public:
     void play(const std::function<void()>& code) {
         std::promise<void> done;
         start(10, [&] {
+            let_others_run(); // what devices of an earlier test still had to say
             start(1, [] {
                 for (;;) retrace();
             });

@@ -1,5 +1,4 @@
-#include "game/system/graphics_tasks.hpp"
-#include "game/system/waits.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "tests/game/game_threads.hpp"
 
 #include <gtest/gtest.h>
@@ -97,7 +96,7 @@ TEST_F(GraphicsTasks, TaskMayFlagTheNextOne) {
     play([] {
         GameThreads::tasks_end_at_once = true;
         for (const u32 flags : {u32(next_task_flagged), 0x10000u, 0u}) gfx_submit(list, 8, 0, flags);
-        wait_while_guest_flag();
+        wait_for_graphics_tasks();
         EXPECT_EQ(GameThreads::started[0].flags, 0u);
         EXPECT_EQ(GameThreads::started[1].flags, 3u);
         EXPECT_EQ(GameThreads::started[2].flags, 0u);

@@ -47,16 +47,17 @@ TEST_F(KeyedList, HandsOutTheOldestFirst) {
     EXPECT_TRUE(!keyed_list_head && !keyed_list_tail);
 }
 
-TEST_F(KeyedList, HoldsTwentyInAnyOrderOfUse) {
+TEST_F(KeyedList, HoldsTheLastTwentyInAnyOrderOfUse) {
     std::vector<std::pair<s16, u32>> model;
     std::mt19937 random(3);
     for (int step = 0; step < 5000; ++step) {
         const s16 key = s16(random() % 30);
         const auto found = std::ranges::find(model, key, &std::pair<s16, u32>::first);
         if (random() % 2) {
-            const bool fits = found == model.end() && model.size() < 20;
-            ASSERT_EQ(keyed_list_add(1, key, 0, u32(step)), fits);
-            if (fits) model.emplace_back(key, u32(step));
+            const bool is_new = found == model.end();
+            ASSERT_EQ(keyed_list_add(1, key, 0, u32(step)), is_new);
+            if (is_new && model.size() == 20) model.erase(model.begin());
+            if (is_new) model.emplace_back(key, u32(step));
         } else {
             const auto taken = take(1, key);
             ASSERT_EQ(taken.has_value(), found != model.end());

@@ -100,6 +100,40 @@ TEST_F(Matrices, ProductsPlaceOneMatrixInsideAnother) {
     EXPECT_EQ(get(second_matrix), scaled);
 }
 
+TEST_F(Matrices, PartsStandInTheFrameOfTheWhole) {
+    matrix_start();
+    EXPECT_EQ(get(current_matrix), (Elements{1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0}));
+    matrix_move(100, 0, 0);
+    matrix_rotate_y_sincos(1, 0); // a quarter: z becomes x
+    matrix_move({0, 5, 20});
+    const Elements whole = get(current_matrix);
+    const auto expect_point = [](Point p, std::array<float, 3> expected) {
+        EXPECT_EQ((std::array{p.x, p.y, p.z}), expected);
+    };
+    expect_point(matrix_point(1, 2, 3), {123, 7, -1});
+    expect_point(matrix_local_point({123, 7, -1}), {1, 2, 3});
+
+    for (const float arm : {-1.0f, 1.0f}) {
+        const MatrixScope part;
+        matrix_move(arm, 0, 0);
+        const Elements placed = get(current_matrix);
+        {
+            const MatrixScope hand;
+            EXPECT_EQ(matrix_stack_depth, 2);
+            matrix_turn_xyz({1, 2, 3});
+        }
+        EXPECT_EQ(get(current_matrix), placed);
+        EXPECT_EQ(current_matrix->translation->z, -arm);
+    }
+    EXPECT_EQ(get(current_matrix), whole);
+    EXPECT_EQ(matrix_stack_depth, 0);
+
+    // Between floats the game rounds after each step, with doubles only in the end.
+    set(current_matrix, {1, 0, 0, 0, 1, 0, 0, 0, 1, -1, 0, 0});
+    EXPECT_EQ(matrix_point(1 + 0x1p-30, 0.0, 0.0).x, 0x1p-30f);
+    EXPECT_EQ(matrix_point(float(1 + 0x1p-30), 0.0f, 0.0f).x, 0);
+}
+
 TEST_F(Matrices, TakesPointsIntoTheLocalFrame) {
     matrix_copy(current_matrix, identity_matrix);
     current_matrix->translation->x = 10;

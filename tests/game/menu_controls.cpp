@@ -1,10 +1,11 @@
-#include "game/system/menu_controls.hpp"
+#include "game/menus/menu_controls.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
+#include "game/math/bounded_values.hpp"
 #include "game/pending.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"
-#include "game/system/bounded_values.hpp"
+#include "game/system/clock.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>
@@ -60,7 +61,7 @@ TEST_F(MenuControls, AnglesAndLevels) {
     for (const auto& [frames, level] :
          {std::pair(0u, 0), {1799u, 0}, {1800u, 2}, {215999u, 252}, {216000u, 255}, {~0u, 255}}) {
         frame_counter = frames;
-        EXPECT_EQ(counter_to_level_255(), level) << frames;
+        EXPECT_EQ(play_time_level(), level) << frames;
     }
 }
 
@@ -111,8 +112,8 @@ TEST_F(MenuControls, StepsAreHeard) {
     EXPECT_FALSE(step_value_up_with_sound(value, 2));
     EXPECT_TRUE(step_value_down_with_sound(value, 1));
     EXPECT_FALSE(step_value_down_with_sound(value, 1));
-    play_ui_sound_49_loud();
-    play_ui_sound_124();
+    play_back_sound();
+    play_choice_sound();
     using Sound = std::array<u32, 5>;
     EXPECT_EQ(sounds, (std::vector<Sound>{
                           {4, 49, 64, 64, 12}, {4, 49, 64, 64, 12}, {4, 49, 100, 64, 12}, {4, 124, 100, 64, 12}}));
@@ -123,14 +124,14 @@ TEST_F(MenuControls, LeavingAScreenForTheFrontEnd) {
     front_end->counter = 5;
     front_end->delay = 6;
     stage_progress->stage = 7;
-    sound_menu_entry_update(false, false);
+    leave_screen(false, false);
     EXPECT_EQ(front_end->state, FrontEndState::continue_menu);
     EXPECT_EQ(front_end->counter + front_end->delay, 0u);
     EXPECT_EQ(front_end->transition, FrontEnd::none);
-    Callback<void(u32, u32)>(address_of<sound_menu_entry_update>)(0x1E00, 0); // through its registers
+    Callback<void(u32, u32)>(address_of<leave_screen>)(0x1E00, 0); // through its registers
     EXPECT_EQ(front_end->transition, FrontEnd::reloading);
     EXPECT_EQ(front_end->title_scene, FrontEndState::second_title_scene);
     EXPECT_EQ(stage_progress->stage, 7);
-    sound_menu_entry_update(false, true);
+    leave_screen(false, true);
     EXPECT_EQ(stage_progress->stage, 0);
 }

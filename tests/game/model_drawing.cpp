@@ -1,8 +1,10 @@
 #include "game/objects/model_drawing.hpp"
 
+#include "game/camera/camera.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
 #include "game/pending.hpp"
+#include "game/world/character.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>
@@ -15,8 +17,8 @@ using namespace game;
 
 struct Models : testing::Test {
     GameMachine machine;
-    const Ptr<CameraRecord> camera = GameMachine::scratch<CameraRecord>(0x1000);
-    const Ptr<CharacterRecord> player = GameMachine::scratch<CharacterRecord>(0x2000);
+    const Ptr<Camera> camera = GameMachine::scratch<Camera>(0x1000);
+    const Ptr<Character> player = GameMachine::scratch<Character>(0x2000);
 
     Models() {
         game_mode_bits = mode_play;
@@ -88,10 +90,10 @@ TEST_F(Models, MatricesPlaceTurnAndScale) {
         {"child", [&] { return object_matrix_build_child(model), Ptr<Matrix>(model->matrix); },
          size * on_z * on_y * on_x * at * moved({7, 8, 9})},
         {"rotation", [&] { return object_rotation_build(model), Ptr<Matrix>(model->matrix); }, on_z * on_y * on_x},
-        {"b", [&] { return object_matrix_build_b(effect), Ptr<Matrix>(effect->matrix); },
+        {"b", [&] { return effect_matrix_build(effect), Ptr<Matrix>(effect->matrix); }, size * on_x * on_y * on_z * at},
+        {"yx", [&] { return effect_matrix_build_yx(effect), Ptr<Matrix>(effect->matrix); }, size * on_x * on_y * at},
+        {"c", [&] { return small_effect_matrix_build(small), Ptr<Matrix>(small->matrix); },
          size * on_x * on_y * on_z * at},
-        {"yx", [&] { return object_matrix_build_yx(effect), Ptr<Matrix>(effect->matrix); }, size * on_x * on_y * at},
-        {"c", [&] { return object_matrix_build_c(small), Ptr<Matrix>(small->matrix); }, size * on_x * on_y * on_z * at},
     };
     for (const auto& c : cases) {
         const std::string name = c.name;
@@ -117,9 +119,9 @@ TEST_F(Models, AppendMatrixAndModel) {
     const auto effect = GameMachine::scratch<EffectRecord>();
     effect->model = Ptr<DisplayCommand>(0x01000040);
     effect->placement->scale->x = effect->placement->scale->y = effect->placement->scale->z = 2;
-    object_matrix_build_b(effect);
+    effect_matrix_build(effect);
     const Ptr<DisplayCommand> start = main_gfx_pointer;
-    emit_matrix_and_display_list(effect);
+    effect_draw_model(effect);
     EXPECT_EQ(main_gfx_pointer - start, 2);
     EXPECT_TRUE(start[0].value() == gfx::load_matrix(effect->fixed_matrix));
     EXPECT_TRUE(start[1].value() == gfx::call(effect->model));
@@ -146,12 +148,12 @@ TEST_F(Models, ViewIsAWedgeOfTheGround) {
         s16 camera;
         double half_width;
     } cases[]{
-        {"one player", one_player, mode_play, false, 0, 0.5300 * 50 * 1.2166667 * 1.2},
-        {"two players", two_players, mode_play, false, 0, 0.53 * 50 * 2.0277777 * 1.2},
-        {"four players", 8, mode_play, false, 0, 0.53 * 50 * 1.2166667},
-        {"gliding", one_player, mode_play, false, CameraRecord::gliding, 0.53 * 50 * (1.2166667 + 0.25) * 1.2},
-        {"event", one_player, mode_event, false, CameraRecord::gliding, 0.53 * 30 * 1.2166667 * 1.2},
-        {"event during play", two_players, mode_play, true, 0, 0.53 * 30 * 2.0277777 * 1.2},
+        {"one player", one_player, mode_play, false, 0, 0.5 * 50 * 1.2166667 * 1.2},
+        {"two players", two_players, mode_play, false, 0, 0.5 * 50 * 2.0277777 * 1.2},
+        {"four players", 8, mode_play, false, 0, 0.5 * 50 * 1.2166667},
+        {"gliding", one_player, mode_play, false, Camera::glides, 0.5 * 50 * (1.2166667 + 0.25) * 1.2},
+        {"event", one_player, mode_event, false, Camera::glides, 0.5 * 30 * 1.2166667 * 1.2},
+        {"event during play", two_players, mode_play, true, 0, 0.5 * 30 * 2.0277777 * 1.2},
     };
     std::mt19937 random(3);
     const auto number = [&](double low, double high) {
@@ -163,7 +165,7 @@ TEST_F(Models, ViewIsAWedgeOfTheGround) {
         game_mode_bits = c.mode;
         event_camera_on = c.event;
         camera->mode = c.camera;
-        const double half = c.half_width * std::numbers::pi / 180;
+        const double half = 1.1 * c.half_width * std::numbers::pi / 180;
         int visible = 0, hidden = 0;
         for (int i = 0; i < 2000; ++i) {
             const Point eye{number(-900, 900), number(-50, 50), number(-900, 900)};
@@ -193,6 +195,31 @@ TEST_F(Models, ViewIsAWedgeOfTheGround) {
         EXPECT_GT(hidden, 200) << c.name;
     }
     hooks = {};
+}
+
+TEST_F(Models, NothingVanishesAtThePicturesEdge) {
+    player->health = 100;
+    const auto thing = GameMachine::scratch<Vector>();
+    const struct {
+        const char* name;
+        u8 players;
+        double aspect; // of what the screen shows of the view
+    } cases[]{
+        {"one player", one_player, 4.0 / 3},
+        {"two players", two_players, 320.0 / 144},
+        {"four players", 8, 4.0 / 3},
+    };
+    for (const auto& c : cases) {
+        player_mode_bits = c.players;
+        for (const float angle : {17.86f, 29.71f, 50.0f, 93.39f}) {
+            player_view_angle = angle;
+            const double side = std::tan(angle / 2 * std::numbers::pi / 180) * c.aspect;
+            for (const double edge : {-side, side}) {
+                set(*thing, {float(1000 * edge), 0, 1000});
+                EXPECT_TRUE(object_in_view_test(thing, 0)) << c.name << ' ' << angle;
+            }
+        }
+    }
 }
 
 TEST_F(Models, FarThingsAndFallenPlayers) {
@@ -251,6 +278,6 @@ TEST_F(Models, NoFogOutsideAreas) {
         player_mode_bits = c.players;
         current_areas[0].second = c.first_view;
         current_areas[1].second = c.others;
-        EXPECT_EQ(get_view_entry_index(7), c.result) << int(c.players) << ' ' << c.first_view << ' ' << c.others;
+        EXPECT_EQ(view_fog_set(7), c.result) << int(c.players) << ' ' << c.first_view << ' ' << c.others;
     }
 }

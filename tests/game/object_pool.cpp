@@ -56,7 +56,7 @@ TEST_F(ObjectPool, OrdersObjectsByTheirKeys) {
     for (const auto& o : objects) {
         const Ptr<ObjectSlot> slot = object_alloc(1, o.order, o.key);
         claim(slot, 0x92);
-        slot->creator_word = u32(o.name);
+        slot->owner = Ptr<ObjectSlot>(u32(o.name));
     }
     EXPECT_EQ(names_in(updating()), "ebfadchi") << "1 to the front, 16 to the back, equal keys as they came";
     EXPECT_EQ(names_in(drawing()), "ebgadchi");

@@ -1,4 +1,4 @@
-#include "game/system/graphics_tasks.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "tests/support/game_machine.hpp"
 #include "tests/support/guest_threads.hpp"
 #include "vesperin/callbacks.hpp"
@@ -33,6 +33,7 @@ struct FakeRenderer : vesperin::renderer::RendererContext {
         EXPECT_NE(osViGetNextFramebuffer_trelix(), frame.frame_buffer);
         drawn.push_back(frame);
     }
+    void end_frame() override {}
     void send_dummy_workload(u32) override {}
     void update_screen() override {
         const u32 origin = vesperin::get_vi_regs().origin;

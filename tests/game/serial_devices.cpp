@@ -22,6 +22,10 @@ struct SerialDevices : testing::Test {
     static inline std::string motor; // a letter for each command: I for on, o for off
 
     SerialDevices() {
+        buttons = 0;
+        stick_x = 0;
+        pak = vesperin::Pak::rumble;
+        motor.clear();
         vesperin::Callbacks callbacks;
         callbacks.input.get_connected_device_info = [](u32 controller) {
             if (controller > 1) return vesperin::ConnectedDevice{};
@@ -74,9 +78,9 @@ TEST_F(SerialDevices, ModulesServeTheirRequests) {
         EXPECT_EQ(module->next, null) << "the id is taken";
         EXPECT_EQ(module->routine_count, 2);
 
-        EXPECT_EQ(system_request_sync(0x1201, 7), 42);
-        EXPECT_EQ(system_request_sync(0x1202, 8), 0) << "answered, but by nobody";
-        EXPECT_NE(system_request_sync(0x1301, 9), 0) << "there is no such module";
+        EXPECT_EQ(serial_request(0x1201, 7), 42);
+        EXPECT_EQ(serial_request(0x1202, 8), 0) << "answered, but by nobody";
+        EXPECT_NE(serial_request(0x1301, 9), 0) << "there is no such module";
         EXPECT_EQ(calls, (std::vector<std::pair<int, u32>>{{1, 7}}));
 
         calls.clear();
@@ -138,10 +142,10 @@ TEST_F(SerialDevices, GameHearsOfEachRead) {
 
         buttons = 0x1234;
         const Local<vesperin::ControllerPad, 4> pads;
-        system_request_sync(0x101, Ptr<vesperin::ControllerPad>(pads).address);
+        serial_request(0x101, Ptr<vesperin::ControllerPad>(pads).address);
         EXPECT_EQ(pads[1].buttons, 0x1234);
         EXPECT_NE(pad_data[1].buttons, 0x1234) << "the game's own place was meant";
-        system_request_sync(0x102, 0);
+        serial_request(0x102, 0);
         EXPECT_EQ(pad_data[1].buttons, 0x1234);
         EXPECT_EQ(reads, (std::vector<u32>{Notice::retrace, Notice::retrace, 0x102}));
     });
@@ -161,13 +165,13 @@ TEST_F(SerialDevices, RumblesArePulses) {
         } cases[]{{256, 3, "IIIooo"}, {128, 6, "oIoIoIooo"}, {64, 5, "oooIoooo"}, {0, 2, "ooooo"}, {300, 0, "ooo"}};
         for (const auto& c : cases) {
             motor.clear();
-            EXPECT_EQ(system_request_302(1, c.strength, c.retraces), 0);
+            EXPECT_EQ(rumble_start(1, c.strength, c.retraces), 0);
             GameThreads::retrace(20);
             EXPECT_EQ(motor, c.commands) << c.strength;
         }
         rumble_set_mode(1, rumble_off);
         motor.clear();
-        system_request_302(1, 256, 5);
+        rumble_start(1, 256, 5);
         GameThreads::retrace(5);
         EXPECT_EQ(motor, "");
     });
@@ -178,14 +182,14 @@ TEST_F(SerialDevices, SuspendedMotorsStop) {
         rumble_init_port(1);
         rumble_set_mode(1, rumble_on);
         motor.clear();
-        system_request_302(1, 256, 100);
+        rumble_start(1, 256, 100);
         GameThreads::retrace(2);
         rumble_suspend_all();
-        EXPECT_EQ(system_request_302(1, 256, 100), 3);
+        EXPECT_EQ(rumble_start(1, 256, 100), 3);
         GameThreads::retrace(10);
         EXPECT_EQ(motor, "IIooo");
         rumble_resume_all();
-        EXPECT_EQ(system_request_302(1, 256, 1), 0);
+        EXPECT_EQ(rumble_start(1, 256, 1), 0);
         GameThreads::retrace();
         EXPECT_EQ(motor, "IIoooI");
     });
@@ -200,7 +204,7 @@ TEST_F(SerialDevices, PaksAreFoundAndMissed) {
         pak = vesperin::Pak::rumble;
         GameThreads::retrace(s32(rumble_probe_period));
         EXPECT_EQ(rumble_ports[1].pak_known, 1);
-        system_request_302(1, 256, 2);
+        rumble_start(1, 256, 2);
         GameThreads::retrace(2);
         EXPECT_EQ(motor, "II");
     });
@@ -222,28 +226,28 @@ TEST_F(SerialDevices, FilesOnPaks) {
         EXPECT_EQ(pak->result, trelix::pak_missing) << "not initialised";
         pak_init(pak, 0);
         EXPECT_EQ(pak->result, 0);
-        const s32 all_bytes = system_request_202(pak);
+        const s32 all_bytes = pak_count_free_bytes(pak);
 
         const Local<u16> company;
         const Local<u32> code;
         *company = 0x3031;
         *code = 0x4E4B4745;
-        store_request_config(company, code);
+        pak_set_file_owner(company, code);
         for (const auto& [create, result] : {std::pair(0, 5), {2, 5}, {1, 0}, {0, 0}}) {
             pak_open(pak, name, extension, create, 500);
             EXPECT_EQ(pak->result, result) << create;
         }
-        EXPECT_EQ(system_request_202(pak), all_bytes - 512);
+        EXPECT_EQ(pak_count_free_bytes(pak), all_bytes - 512);
 
         guest::write_bytes(buffer.address, std::array<u8, 4>{1, 2, 3, 4});
-        system_request_204(pak, 32, 4, buffer, 1);
+        pak_access(pak, 32, 4, buffer, 1);
         EXPECT_EQ(pak->result, 0);
         guest::fill_memory(buffer.address, 0, 4);
-        system_request_204(pak, 33, 3, buffer, 0);
+        pak_access(pak, 33, 3, buffer, 0);
         EXPECT_TRUE(buffer[0] == 2 && buffer[2] == 4);
 
         const Local<PakFileState> state;
-        system_request_206(pak, state);
+        pak_describe_file(pak, state);
         EXPECT_EQ(state->size, 512u);
         EXPECT_EQ(state->company_code, 0x3031);
         EXPECT_EQ(state->extension[0], 26);
@@ -251,7 +255,7 @@ TEST_F(SerialDevices, FilesOnPaks) {
         pak_open(pak, other, extension, 1, 256);
         EXPECT_EQ(pak->file, 1);
         const Local<s32> maximum, used;
-        system_request_207(pak, maximum, used);
+        pak_count_files(pak, maximum, used);
         EXPECT_EQ(*used, 2);
         pak_delete(pak, state->name, state->extension);
         EXPECT_EQ(pak->result, 0);

@@ -1,8 +1,10 @@
 #include "cartridge/sound/songs.hpp"
+#include "game/menus/menu_controls.hpp"
 #include "game/sound/driver/playing.hpp"
 #include "game/sound/driver/tick.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/output_filter.hpp"
+#include "game/stage/options.hpp"
 #include "platform/clock.hpp"
 #include "tests/support/sounding_console.hpp"
 
@@ -124,17 +126,17 @@ TEST_F(Sound, SongsDoWhatTheyAreTold) {
         const Levels before = listen(0.5);
         EXPECT_NEAR(before.left, before.right, before.left * 0.1);
 
-        EXPECT_TRUE(sound_song_set_rate(64));
+        EXPECT_TRUE(sound_song_set_volume(64));
         listen(0.1);
         EXPECT_NEAR(listen(0.3).both() / before.both(), 0.25, 0.03) << "loudness goes by the square";
-        EXPECT_EQ(sound_song_get_rate(), 64);
-        sound_song_set_rate(128);
+        EXPECT_EQ(sound_song_get_volume(), 64);
+        sound_song_set_volume(128);
 
-        EXPECT_TRUE(sound_song_set_level(0));
+        EXPECT_TRUE(sound_song_set_pan(0));
         listen(0.1);
         EXPECT_LT(listen(0.2).right, before.right / 50);
-        EXPECT_TRUE(sound_song_set_level(64));
-        EXPECT_EQ(sound_song_get_level(), 64);
+        EXPECT_TRUE(sound_song_set_pan(64));
+        EXPECT_EQ(sound_song_get_pan(), 64);
 
         snd_handle_set_pitch(song, 7);
         listen(0.1);
@@ -148,7 +150,7 @@ TEST_F(Sound, SongsDoWhatTheyAreTold) {
         SoundingConsole::listen(0.1);
         EXPECT_GT(listen(0.2).both(), 1000);
 
-        sound_request_20();
+        music_fade_out();
         EXPECT_EQ(current_track, no_track);
         const double fading[]{listen(0.1).both(), listen(0.1).both(), listen(0.1).both()};
         EXPECT_GT(fading[0], fading[1]);
@@ -158,7 +160,7 @@ TEST_F(Sound, SongsDoWhatTheyAreTold) {
         EXPECT_FALSE(sound_song_is_active());
         EXPECT_EQ(snd_count_playing(of_songs), 0);
         EXPECT_LT(listen(0.2).both(), 1);
-        EXPECT_FALSE(sound_song_set_rate(100));
+        EXPECT_FALSE(sound_song_set_volume(100));
     });
 }
 
@@ -236,7 +238,7 @@ TEST_F(Sound, EffectsPlayOnTheirChannels) {
         SoundingConsole::listen(0.05);
         EXPECT_EQ(snd_count_playing(of_effects), 2);
         EXPECT_TRUE(sound_song_is_active());
-        sound_stop_all(0);
+        sound_stop_effects(0);
         SoundingConsole::listen(0.05);
         EXPECT_EQ(snd_count_playing(of_effects), 0);
         EXPECT_TRUE(sound_song_is_active());
@@ -266,13 +268,13 @@ TEST_F(Sound, RequestsAreRefusedOrTakenToTheirRange) {
         EXPECT_FALSE(sound_play(0, u16(sound_count), 127, 64, 0));
         EXPECT_FALSE(sound_play_song(20, 127, 64, 0));
         EXPECT_FALSE(sound_channel_is_active(18));
-        EXPECT_FALSE(sound_channel_set_rate(0, 100)) << "nothing plays there";
+        EXPECT_FALSE(sound_channel_set_volume(0, 100)) << "nothing plays there";
         EXPECT_EQ(snd_count_playing(of_effects | of_songs), 0);
 
         sound_play(0, door, 127, 64, 0);
         const SoundChannel& channel = channel_of(channel_handles[0]);
         for (const auto& [volume, scale] : {std::pair(257, 0), {300, 43}, {128, 128}}) {
-            EXPECT_TRUE(sound_channel_set_rate(0, u16(volume)));
+            EXPECT_TRUE(sound_channel_set_volume(0, u16(volume)));
             EXPECT_EQ(channel.volume_scale, scale);
         }
         for (const auto& [pitch, taken] : {std::pair(20.0f, 12.0f), {-20.0f, -12.0f}, {3.5f, 3.5f}}) {
@@ -284,8 +286,8 @@ TEST_F(Sound, RequestsAreRefusedOrTakenToTheirRange) {
             s32 pan, scale;
         } pans[]{{0, 127, 224}, {0, 1, 32}, {0, 64, 128}, {4, 127, 255}, {4, 0, 0}, {4, 1, 3}, {2, 64, 129}};
         for (const auto& p : pans) {
-            sound_set_mode_index(p.mode);
-            sound_channel_set_level(0, p.pan);
+            sound_set_output_mode(p.mode);
+            sound_channel_set_pan(0, p.pan);
             EXPECT_EQ(channel.pan_scale, p.scale) << p.mode << ' ' << p.pan;
         }
         for (const auto& [scale, taken] : {std::pair(0, 1), {300, 256}, {77, 77}}) {
@@ -293,9 +295,31 @@ TEST_F(Sound, RequestsAreRefusedOrTakenToTheirRange) {
             EXPECT_EQ(channel.tempo_scale, taken);
         }
         for (const auto& [volume, level] : {std::pair(0, 0), {1, 0x1FF}, {127, 0x7FFF}, {128, 0x7FFF}}) {
-            sound_set_master_level(u16(volume));
-            EXPECT_EQ(snd_get_master_level(of_effects), u32(level));
+            sound_set_effect_master_volume(u16(volume));
+            EXPECT_EQ(snd_get_master_volume(of_effects), u32(level));
         }
+    });
+}
+
+/// The title's whole tune, with the menus' sounds over it, at the volumes that a new game has.
+TEST_F(Sound, SampleCartridgeIsAsLoudAsOtherGames) {
+    play([] {
+        const auto decibels = [](double level) { return 20 * std::log10(level / 32768); };
+        options_block_init();
+        music_fade_out(); // as at boot: no track plays
+        music_track_start(title_track, options->music_level);
+        EXPECT_NEAR(decibels(listen(65).left), -20, 2);
+
+        constexpr double beat = 60 / 104.0;
+        SoundingConsole::listen(20 * beat);
+        SoundingConsole::heard.clear();
+        for (s32 i = 0; i < 60; ++i) {
+            i % 3 == 0 ? play_choice_sound() : i % 3 == 1 ? play_back_sound() : void(play_cursor_sound());
+            SoundingConsole::listen(0.75 * beat);
+        }
+        s32 loudest = 0;
+        for (const s16 sample : SoundingConsole::heard) loudest = std::max(loudest, std::abs(s32(sample)));
+        EXPECT_NEAR(decibels(loudest), -3, 2) << "more would be clipped, as would the game's louder moments";
     });
 }
 
@@ -401,7 +425,7 @@ TEST_F(Sound, BanksAndEffectTablesMayHoldAnyBytes) {
             for (u16 channel = 0; channel < 18; ++channel)
                 sound_play(channel, u16(random() % 200), 127, s32(random() % 128), s32(random() % 128));
             SoundingConsole::listen(0.2);
-            sound_stop_all(0);
+            sound_stop_effects(0);
             SoundingConsole::listen(0.15); // voices let go of their samples
             ASSERT_EQ(snd_count_playing(of_effects), 0) << round;
         }
@@ -465,16 +489,16 @@ TEST(OutputFilter, MakesMonoAndFilters) {
     };
     using Pair = std::pair<s32, s32>;
     EXPECT_EQ(filter(100, -301), Pair(100, -301));
-    sound_set_mode_index(1);
+    sound_set_output_mode(1);
     EXPECT_EQ(filter(100, -301), Pair(-101, -101));
-    sound_channel_set_level(0, 0);
+    sound_channel_set_pan(0, 0);
     sound_driver->channels->notes = null;
     EXPECT_EQ(filter(100, -301), Pair(100, -301)) << "nothing plays";
     sound_driver->channels->notes = Ptr<u8>(0x80700000);
 
     // A step passes the low-pass presets in the end, and leaves nothing behind the others.
-    sound_set_mode_index(2);
-    sound_set_flag_bit(1);
+    sound_set_output_mode(2);
+    sound_set_filter_enabled(1);
     for (u16 preset = 0; preset < filter_preset_count; ++preset) {
         sound_set_filter_preset(preset);
         sound_set_filter_set(preset + 2);

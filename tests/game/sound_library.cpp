@@ -1,5 +1,5 @@
-#include "game/sound/library/driver.hpp"
-#include "game/sound/library/sub_frame.hpp"
+#include "game/sound/unused_library/sub_frame.hpp"
+#include "game/sound/unused_library/synth_driver.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>
@@ -372,7 +372,7 @@ TEST_F(SoundLibrary, PlaysAVoice) {
         audio::use_buffers(0, 0, 40),
         audio::load(data - before),
         audio::use_buffers(s32(before), second_work, 96),
-        audio::decode(audio::from_start, voice->loader->decoder_state),
+        audio::decode(audio::from_start, voice->loader->reader->decoder_state),
         audio::use_buffers(second_work + 32, first_work, 64),
         audio::resample(audio::from_start, 0xC000, voice->resampler->state),
         audio::use_buffers(first_work, main_left, 64),
@@ -472,7 +472,7 @@ struct SoundEffects : SoundLibrary {
         config->output_rate = 22050;
         config->effect = kind;
         audio_fx_create(effect, config, heap);
-        audio_fx_source_param(effect->filter, SoundChange::source, noting_source().address);
+        audio_fx_source_param(effect.as<AudioFilter>(), SoundChange::source, noting_source().address);
     }
 
     /// What becomes of a click, heard in sub-frames of different lengths.
@@ -482,7 +482,7 @@ struct SoundEffects : SoundLibrary {
             std::fill_n(&microcode.memory[aux_left], 2 * samples, u8(0));
             std::fill_n(&microcode.memory[aux_right], 2 * samples, u8(0));
             if (result.empty()) microcode.put(aux_left, 10000), microcode.put(aux_right, 10000);
-            microcode.run(pull(effect->filter, samples));
+            microcode.run(pull(effect.as<AudioFilter>(), samples));
             EXPECT_EQ(microcode.samples(aux_left, samples), microcode.samples(aux_right, samples));
             const std::vector<s16> heard = microcode.samples(aux_left, samples);
             result.insert(result.end(), heard.begin(), heard.end());
@@ -529,7 +529,7 @@ TEST_F(SoundEffects, ModulatedTapsStayInPlace) {
         const DelaySection& section = *effect->sections;
         s32 lowest = 0, highest = 0;
         for (s32 i = 0; i < 20000; ++i) {
-            for (const AudioCommand command : pull(effect->filter, 160))
+            for (const AudioCommand command : pull(effect.as<AudioFilter>(), 160))
                 ASSERT_TRUE(command.w0 != audio::load(0).w0 || command.w1 % 8 == 0) << command.w1;
             lowest = std::min<s32>(lowest, section.modulated_by);
             highest = std::max<s32>(highest, section.modulated_by);

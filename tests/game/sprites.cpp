@@ -175,7 +175,7 @@ TEST_F(Sprites, BlendAsTheirFlagsTell) {
         sprite->flags = u16(Sprite2D::visible | Sprite2D::unfiltered | c.flags);
         sprite->format = u8(c.format);
         sprite->alpha = c.alpha;
-        const Commands commands = drawn([&] { sprite_load_palette(list, sprite); });
+        const Commands commands = drawn([&] { sprite_load_state(list, sprite); });
         EXPECT_EQ(commands[1], (DisplayCommand{0xE3001201, 0}));
         EXPECT_EQ(commands[2], (DisplayCommand{0xE200001C, c.mode})) << c.flags;
     }
@@ -205,16 +205,16 @@ TEST_F(Sprites, FadeWithEachDraw) {
 }
 
 TEST_F(Sprites, Pulse) {
-    EXPECT_EQ(sprite_set_flag10(sprite, true), Sprite2D::visible | Sprite2D::pulsing);
+    EXPECT_EQ(sprite_set_blinking(sprite, true), Sprite2D::visible | Sprite2D::pulsing);
     sprite->alpha = 200;
     const std::pair<u32, s32> cases[]{{0, 200}, {1, 197}, {21, 137}, {22, 138}, {42, 198}, {43, 199}};
     for (const auto& [frame, alpha] : cases) {
         screen_fade->frames = frame;
-        EXPECT_EQ(palette_slot_lookup(sprite), alpha) << frame;
+        EXPECT_EQ(sprite_blink_alpha(sprite), alpha) << frame;
     }
     sprite->alpha = 30;
     screen_fade->frames = 20;
-    EXPECT_EQ(palette_slot_lookup(sprite), 0);
+    EXPECT_EQ(sprite_blink_alpha(sprite), 0);
 }
 
 TEST_F(Sprites, StandInTheDepthOfThePicture) {
@@ -224,11 +224,11 @@ TEST_F(Sprites, StandInTheDepthOfThePicture) {
     projection.fraction[10] = 0x0040; // and a thousandth of z
     projection.whole[10] = 0;
     const s16 z = -512;
-    EXPECT_EQ(sprite_set_transform_arg(sprite, z), Sprite2D::visible | Sprite2D::in_depth);
+    EXPECT_EQ(sprite_set_depth(sprite, z), Sprite2D::visible | Sprite2D::in_depth);
     const Commands commands = drawn();
     EXPECT_EQ(commands[4], (DisplayCommand{0xE2001D00, 4}));
     EXPECT_EQ(commands[5], (DisplayCommand{0xEE000000, (16352u / 2) << 16}));
-    EXPECT_EQ(sprite_set_transform_arg(sprite, 0), Sprite2D::visible);
+    EXPECT_EQ(sprite_set_depth(sprite, 0), Sprite2D::visible);
     EXPECT_EQ(sprite->z, 0);
 }
 
@@ -254,7 +254,7 @@ TEST_F(Sprites, ImagesAreFilledAndNothingBesideThem) {
     sprite_fill_texture(sprite, -2);
     EXPECT_EQ(bytes(19), (std::vector<u8>{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFE, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF,
                                           0xFF, 0xFF, 0xFE, 0xFE, 0xFE, 0x77}));
-    sprite_setup_texture(sprite);
+    sprite_clear_image(sprite);
     sprite_fill_texel_rect(sprite, 1, 1, 2, 2, 9);
     sprite_fill_texel_rect(sprite, 5, 2, 2, 2, 8);
     sprite_fill_texel_rect(sprite, -1, -1, 2, 2, 7);
@@ -297,8 +297,8 @@ TEST_F(Sprites, RectanglesInBatches) {
         rect_set_color(1, 2, 3, 4);
         rect_batch_begin(list);
         rect_draw_wh(list, 0, 0, 8, 8);
-        rect_color_differs(list, 1, 2, 3, 4);
-        rect_color_differs(list, 1, 2, 3, 5);
+        rect_batch_color(list, 1, 2, 3, 4);
+        rect_batch_color(list, 1, 2, 3, 5);
         rect_draw_wh(list, 8, 0, 8, 8);
         rect_batch_end();
     });
@@ -327,13 +327,13 @@ class ScreenFades : public Sprites {
 protected:
     ScreenFades() {
         told_to_events.clear();
-        replace_routine(routines<kind_table_apply>[0], [](u8*, trelix_context* c) {
+        replace_routine(routines<event_wait_complete>[0], [](u8*, trelix_context* c) {
             told_to_events.emplace_back(u8(c->r[4]), u8(c->r[5]));
             c->r[2] = 1;
         });
         screen_fade->step = 51;
     }
-    ~ScreenFades() override { restore_routine(routines<kind_table_apply>[0]); }
+    ~ScreenFades() override { restore_routine(routines<event_wait_complete>[0]); }
 };
 
 TEST_F(ScreenFades, GoByTheirStep) {
@@ -362,7 +362,7 @@ TEST_F(ScreenFades, GoByTheirStep) {
 TEST_F(ScreenFades, TellWhoWaits) {
     screen_fade->level = 204;
     screen_fade_start_black();
-    screen_fade_set_flag();
+    screen_fade_notify();
     EXPECT_TRUE(drawing_enabled);
     EXPECT_TRUE(screen_fade_active());
     screen_fade_update();

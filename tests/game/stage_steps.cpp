@@ -3,13 +3,13 @@
 #include "game/boot/boot.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/objects/object_pool.hpp"
 #include "game/pending.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/archives.hpp"
 #include "game/system/controllers.hpp"
-#include "game/system/graphics_tasks.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>

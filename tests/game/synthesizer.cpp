@@ -1,3 +1,4 @@
+#include "game/sound/unused_library/plain_synthesizer.hpp"
 #include "tests/support/sound_studio.hpp"
 
 #include <gtest/gtest.h>
@@ -169,6 +170,29 @@ TEST_F(SynthesizerVoices, ReverbFollowsAndDiesAway) {
 
     EXPECT_EQ(synth_set_fx_preset(-1), 1);
     EXPECT_EQ(synth_set_fx_preset(effect_preset_count), 1);
+}
+
+TEST_F(SynthesizerVoices, SoundThroughAnEffectOfTheConfigurationToo) {
+    synth_close();
+    const Local<SynthConfig> config;
+    config->voice_count = 4;
+    config->event_count = 32;
+    config->set_up_fetch = dma_cache_new(8, 1024);
+    config->heap = sound_heap;
+    config->output_rate = rate;
+    config->effect = EffectKind::echo;
+    synth_init_plain(GameMachine::scratch<Synthesizer>(), config);
+    const auto client = allocate<SynthClient>(sound_heap);
+    client->serve = Callback<s32(Ptr<SynthClient>)>(SoundStudio::client_address);
+    synth_add_client(client);
+
+    const double echo_after = double(builtin_echo_effect->sections()->output_tap) / rate;
+    start(studio.voice(), studio.wave(WaveKind::raw, sine(20, 200)), 1, 64, 127);
+    studio.play(8);
+    const auto echo = left(echo_after).first(rate / 10);
+    EXPECT_LT(loudness(left(echo_after / 2).first(rate / 20)), 0.0001) << "silence before the echo";
+    EXPECT_GT(loudness(echo), 0.005);
+    EXPECT_LT(loudness(left(7)), 0.0002);
 }
 
 TEST_F(SynthesizerVoices, ModulatedEchoesHaveNoSeams) {

@@ -257,10 +257,10 @@ class TextRecords : public Texts {
 protected:
     TextRecords() {
         told.clear();
-        replace_routine(routines<kind_table_apply>[0],
+        replace_routine(routines<event_wait_complete>[0],
                         [](u8*, trelix_context* c) { told.emplace_back(u8(c->r[4]), u8(c->r[5])); });
     }
-    ~TextRecords() override { restore_routine(routines<kind_table_apply>[0]); }
+    ~TextRecords() override { restore_routine(routines<event_wait_complete>[0]); }
 
     static std::vector<s32> listed() {
         std::vector<s32> ids;

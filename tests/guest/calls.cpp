@@ -51,8 +51,12 @@ u8 narrow(u8 a, s8 b, bool c);
 GUEST_ROUTINE(0x80030600, narrow);
 u8 narrow(u8 a, s8 b, bool c) { return u8(a + b + c); }
 
+WordAndFloat halve(s32 a);
+GUEST_ROUTINE(0x80030700, halve);
+WordAndFloat halve(s32 a) { return {a / 2}; }
+
 static constexpr std::span<const RoutineEntry> test_routines{
-    routines<divide, mix, factorial, add_one, end_thread, sum, narrow>};
+    routines<divide, mix, factorial, add_one, end_thread, sum, narrow, halve>};
 } // namespace game
 
 using namespace game;
@@ -84,6 +88,10 @@ TEST_F(Calls, TravelInRegistersAndOnTheStack) {
     EXPECT_EQ(machine.call(0x80030600, {0x1FF, 0x1FE, 0x100}), 0xFEu)
         << "narrow arguments keep the low bits, true is any word but 0";
 
+    EXPECT_EQ(machine.call(0x80030700, {u32(-20)}), u32(-10));
+    EXPECT_EQ(machine.registers.f[0].fl, -10.0f) << "the same result as a float";
+    EXPECT_EQ((call<WordAndFloat, s32>(trelix::get_function(0x80030700), 14)), 7);
+
     // A float first, then integers decide: f12, a1, a2, the double on the stack at an even word, then the long one.
     machine.registers.f[12].fl = 1.5f;
     machine.call(0x80030100, {0, u32(-2), std::bit_cast<u32>(3.0f), 0, 0x40110000, 0, 0, 1});
@@ -111,6 +119,29 @@ TEST_F(Calls, UnnamedArgumentsLieInARow) {
     // From outside: two words in registers behind the named ones, the double at the next even word.
     machine.call(0x80030500, {0, 2, 40, 0xDEAD, 0x40000000, 0});
     EXPECT_EQ(machine.registers.f[0].d, 42.0);
+}
+
+TEST_F(Calls, ChangedPlacesGetTheirValuesBack) {
+    static constexpr Global<0x80200000, u8> view;
+    union Body {
+        u8 bytes[8];
+        Field<4, float> weight;
+    };
+    const Ptr<Body> body(0x80200010);
+    const Ptr<s16> row(0x80200020);
+    view = 1;
+    body->weight = 2.5f;
+    row[1] = -3;
+    const auto end = [&] {
+        const Restore of_view(view, 4);
+        const Restore of_weight(body->weight);
+        const Restore of_element(row[1], 5);
+        body->weight = 7.5f;
+        EXPECT_TRUE(view == 4 && row[1] == 5);
+        throw Ended{};
+    };
+    EXPECT_THROW(end(), Ended);
+    EXPECT_TRUE(view == 1 && body->weight == 2.5f && row[1] == -3);
 }
 
 TEST_F(Calls, AThreadsEndLeavesRegistersAndStackInOrder) {

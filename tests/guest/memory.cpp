@@ -88,6 +88,14 @@ TEST_F(Memory, RecordsReadAndWriteLikeVariables) {
     EXPECT_EQ(thing->mode, 2);
     EXPECT_EQ(*Ptr<u16>(0x80200024), 0xFFAF);
 
+    // The other side of an assignment may be a place, too.
+    thing->position->x = 0.5f;
+    thing->position->x += thing->position->y;
+    thing->position->x *= thing->corners[2];
+    EXPECT_EQ(thing->position->x, -21.0f);
+    thing->count -= thing->mode;
+    EXPECT_EQ(thing->count, -3);
+
     const Ptr<Thing> other = thing + 1;
     copy(other, thing);
     EXPECT_EQ(other.address, 0x80200030u);
@@ -142,6 +150,21 @@ TEST_F(Memory, BytesMoveInGuestOrder) {
             }
         }
     }
+}
+
+TEST_F(Memory, PackedNumbersLieAnywhere) {
+    const std::vector<u8> bytes{0xFF, 0x80, 0x01, 0x3F, 0xC0, 0, 0, 0, 0, 0, 0};
+    for (u32 start = 0x80001000; start < 0x80001004; ++start) {
+        write_bytes(start, bytes);
+        EXPECT_EQ(read_packed<s16>(start + 1), -32767);
+        EXPECT_EQ(read_packed<u32>(start), 0xFF80013Fu);
+        EXPECT_EQ(read_packed<float>(start + 3), 1.5f);
+        EXPECT_EQ(read_packed<double>(start + 3), 0.125);
+    }
+#ifndef NDEBUG
+    EXPECT_DEATH((*Ptr<s16>(0x80001001)).value(), "is_aligned");
+    EXPECT_DEATH(*Ptr<u32>(0x80001002) = 1u, "is_aligned");
+#endif
 }
 
 TEST(Numbers, ConvertAsTheGameDoes) {

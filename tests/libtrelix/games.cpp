@@ -108,12 +108,30 @@ TEST_F(Games, LoadsOnlyAnIntactCopy) {
     platform::write_file(stored, changed(image));
     EXPECT_FALSE(load_stored_rom("test.game"));
     EXPECT_FALSE(is_rom_valid("test.game"));
-    EXPECT_FALSE(fs::exists(stored));
     EXPECT_TRUE(std::ranges::equal(get_rom_image(), padded(image))) << "what was loaded stays";
+}
 
-    platform::write_file(stored, changed(image));
-    check_stored_roms();
-    EXPECT_FALSE(fs::exists(stored));
+TEST_F(Games, NeverLosesAFileThatLiesInTheCopysPlace) {
+    const struct {
+        const char* what;
+        Bytes file;
+        bool valid;
+    } cases[]{
+        {"the player's dump in another byte order", swapped(image, 2), true},
+        {"another release", changed(image), false},
+        {"no cartridge at all", {1, 2, 3}, false},
+        {"an empty file", {}, false},
+    };
+    int kept = 0;
+    for (const auto& c : cases) {
+        platform::write_file(stored, c.file);
+        check_stored_roms();
+        EXPECT_EQ(is_rom_valid("test.game"), c.valid) << c.what;
+        EXPECT_EQ(content_of(stored), c.valid ? padded(image) : Bytes()) << c.what;
+        if (!c.valid) {
+            EXPECT_EQ(content_of(stored.string() + ".damaged-" + std::to_string(++kept)), c.file) << c.what;
+        }
+    }
 }
 
 TEST_F(Games, KeepsACopyThatCannotBeReadAtTheMoment) {

@@ -1,5 +1,6 @@
 #include "libtrelix/mods.hpp"
 
+#include "libtrelix/disk.hpp"
 #include "libtrelix/mod_types.hpp"
 #include "tests/libtrelix/files.hpp"
 
@@ -127,7 +128,7 @@ TEST_F(ModList, KeepsWhatOthersWroteIntoTheFile) {
     set_mod_order_position("game", "c", 0);
     set_mod_order_position("game", "a", 99);
     set_game_mode("race");
-    flush_mod_list();
+    finish_writing();
     std::string text = read(file);
     std::erase_if(text, [](char c) { return std::isspace(c); });
     EXPECT_EQ(text, R"({"theirs":[1,{"deep":null}],"enabled_mods":["b","z"],"mod_order":{"game":["c","b","a"]},)"
@@ -143,7 +144,7 @@ TEST_F(ModList, SetsAsideAFileThatIsNoModList) {
         write(text);
         open_mods();
         set_game_mode("new");
-        flush_mod_list();
+        finish_writing();
         EXPECT_NE(read(file).find("\"new\""), std::string::npos) << text;
         size_t found = 0;
         for (const auto& entry : fs::directory_iterator(folder))
@@ -161,7 +162,7 @@ TEST_F(ModList, TheLastChangeIsWrittenUnderLoad) {
         });
     for (std::thread& thread : threads) thread.join();
     set_game_mode("last");
-    flush_mod_list();
+    finish_writing();
     open_mods();
     EXPECT_EQ(get_latest_game_mode(), "last");
     EXPECT_TRUE(is_mod_enabled("a0") && is_mod_enabled("h49"));

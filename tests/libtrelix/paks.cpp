@@ -2,7 +2,7 @@
 
 #include "files.hpp"
 #include "processes.hpp"
-#include "tests/support/guest_machine.hpp"
+#include "tests/support/guest_threads.hpp"
 
 #include <cstring>
 
@@ -252,6 +252,33 @@ TEST_F(Paks, AChangeThatDoesntReachTheDiskIsTakenBack) {
 
     remove_all(in_the_way);
     EXPECT_EQ(machine.call(remove_file, {pak, company, game_code, name, extension}), 0u);
+}
+
+TEST(PaksOnGuestThreads, LoseNothingWhenSeveralSaveAtOnce) {
+    fresh_app_folder();
+    GuestThreads console;
+    constexpr s32 threads = 4, files_each = 4;
+    const auto finished = console.queue(threads);
+    console.run([&] {
+        console.start(0, [] { vesperin::pause_self(); });
+        for (s32 thread = 0; thread < threads; ++thread)
+            console.start(20 + 10 * thread, [=] {
+                const guest::Local<vesperin::PakHandle> handle;
+                const guest::Local<s32> file;
+                const guest::Local<u8, 16> file_name;
+                EXPECT_EQ(game::pak_os_init_trelix(guest::null, handle, 0), 0);
+                for (s32 i = 0; i < files_each; ++i) {
+                    file_name[0] = u8(1 + thread * files_each + i);
+                    EXPECT_EQ(game::pak_os_allocate_file_trelix(handle, 1, 1, file_name, file_name, 256, file), 0);
+                }
+                vesperin::send_message(finished, 0, vesperin::block);
+            });
+        for (s32 i = 0; i < threads; ++i) vesperin::recv_message(finished, guest::null, vesperin::block);
+        const guest::Local<vesperin::PakHandle> handle;
+        const guest::Local<s32> maximum, used;
+        game::pak_os_file_count_trelix(handle, maximum, used);
+        EXPECT_EQ(*used, threads * files_each);
+    });
 }
 
 TEST_F(Paks, SurviveAKillAtAnyMoment) {

@@ -61,7 +61,14 @@ static void start_test_thread(u32 index, u32 entry, s32 priority, u32 argument =
     vesperin::start_thread(threads + s32(index));
 }
 
-void test_boot() { start_test_thread(0, address_of<test_idle>, 10); }
+static std::string mode_at_boot;
+
+void test_boot() {
+    mode_at_boot = trelix::get_latest_game_mode();
+    const Local<s32> priority; // boot code has a stack, too
+    *priority = 10;
+    start_test_thread(0, address_of<test_idle>, *priority);
+}
 
 void test_idle(u32) {
     vesperin::create_queue(queue, message, 1);
@@ -136,6 +143,7 @@ struct TestRenderer : vesperin::renderer::RendererContext {
     }
     void set_present_mode() override {}
     void send_display_list(const vesperin::OSTask&) override {}
+    void end_frame() override {}
     void send_dummy_workload(u32) override {}
     void update_screen() override {}
     void shutdown() override { log("renderer shut down"); }
@@ -187,6 +195,23 @@ struct Runtime : testing::Test {
     }
 };
 
+TEST(AppFolder, BelongsToOneProgramAtATime) {
+    const auto folder = fresh_app_folder(), leftover = folder / ".new-123-0";
+    platform::write_file(leftover, Bytes{1});
+    in_fresh_process([&] {
+        EXPECT_EQ(claim_app_folder(), FolderClaim::ours);
+        EXPECT_FALSE(exists(leftover));
+        in_fresh_process([&] {
+            platform::write_file(leftover, Bytes{1});
+            EXPECT_EQ(claim_app_folder(), FolderClaim::in_use);
+            EXPECT_TRUE(exists(leftover)) << "the other may be writing it";
+        });
+    });
+    EXPECT_EQ(claim_app_folder(), FolderClaim::ours) << "the other has ended";
+    set_app_folder(folder / "missing");
+    EXPECT_EQ(claim_app_folder(), FolderClaim::read_only);
+}
+
 TEST_F(Runtime, PlaysAGameAndEndsInOrder) {
     const char* arguments[]{"program", "--game", "test"};
     configuration.argc = 3;
@@ -209,11 +234,12 @@ TEST_F(Runtime, PlaysAGameAndEndsInOrder) {
 TEST_F(Runtime, KeepsEightThreadsBusy) {
     game::frames_to_play = std::getenv("KESTRUN_LONG_TESTS") ? 60 * 120 : 60;
     configuration.gfx.update_gfx = [](u64) {
-        if (!is_game_started()) start_game("test.game", "");
+        if (!is_game_started()) start_game("test.game", "race");
         if (game::playing) quit();
     };
     start(configuration);
 
+    EXPECT_EQ(game::mode_at_boot, "race");
     EXPECT_EQ(game::thread_count, 8u);
     EXPECT_GE(game::received[game::from_player], game::frames_to_play);
     EXPECT_GT(game::received[game::from_timer], 3 * game::frames_to_play) << "eight between two retraces";

@@ -73,6 +73,15 @@ TEST(Files, WritersAndReadersOfOneFileSeeWholeVersions) {
     EXPECT_EQ(names_in("shared"), std::set<std::string>{"file"});
 }
 
+TEST(Files, WhatAKillLeavesIsCleared) {
+    fs::create_directories("left/.new-folder");
+    for (const char* name : {".new-17-0", ".new-4000-12", ".new-17-0.txt", "new-1-2", "save"})
+        ASSERT_TRUE(platform::write_and_flush(fs::path("left") / name, Bytes{1}));
+    platform::remove_leftovers("left");
+    platform::remove_leftovers("missing");
+    EXPECT_EQ(names_in("left"), (std::set<std::string>{".new-folder", ".new-17-0.txt", "new-1-2", "save"}));
+}
+
 TEST(Files, EachStepReportsItsFailure) {
     const Bytes content{1, 2, 3};
     ASSERT_TRUE(platform::write_and_flush("file", content));

@@ -130,6 +130,37 @@ TEST(Audio, ASineComesOutCleanWhileTheMachineIsBusy) {
     EXPECT_LE(most_waiting, 3 * buffer_frames);
 }
 
+TEST(Audio, PausesWithoutAClick) {
+    constexpr s16 level = 12000;
+    GuestMachine machine;
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", "sound", 1);
+    init_audio();
+    set_frequency(32000);
+    for (u32 i = 0; i < 4000; ++i) buffer[i] = level;
+    const auto play_out = [] {
+        while (get_frames_remaining() != 0) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    };
+    queue_samples(buffer, 4000);
+    for (int pauses = 0; pauses < 2; ++pauses) {
+        set_sound_paused(true);
+        queue_samples(buffer, 4000); // the game's last buffer may be late
+        play_out();
+        set_sound_paused(false);
+        queue_samples(buffer, 4000);
+    }
+    set_sound_paused(true);
+    play_out();
+    SDL_Quit();
+
+    const std::string bytes = read_text_file("sound");
+    std::vector<Frame> frames(bytes.size() / sizeof(Frame));
+    std::memcpy(frames.data(), bytes.data(), frames.size() * sizeof(Frame));
+    frames.erase(frames.begin(), std::ranges::find(frames, level, &Frame::left));
+    EXPECT_LE(largest_step(frames, &Frame::left), level / 100);
+    EXPECT_GT(std::ranges::count(frames, level, &Frame::right), 4000) << "it came back";
+}
+
 TEST(Audio, TheDeviceMayChangeWhileTheGamePlays) {
     GuestMachine machine;
     setenv("SDL_AUDIODRIVER", "dummy", 1);

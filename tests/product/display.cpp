@@ -1,5 +1,6 @@
 #include "product/display.hpp"
 
+#include "libtrelix/disk.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/render_context.hpp"
 #include "product/settings.hpp"
@@ -20,45 +21,10 @@ protected:
     Display() { trelix::set_app_folder(std::filesystem::current_path()); }
 };
 
-TEST_F(Display, ReadsSettings) {
-    using enum WindowMode;
-    using enum Resolution;
-    const auto none = Antialiasing::None, msaa_2 = Antialiasing::MSAA2X, msaa_8 = Antialiasing::MSAA8X;
-    const struct {
-        const char* text;
-        DisplaySettings settings;
-        const char* message;
-    } cases[] = {
-        {R"({})", {Windowed, Auto, msaa_2, false, false, false}, ""},
-        {R"({"window_mode": "Borderless", "resolution": "Original2x", "antialiasing": "MSAA8X", "widescreen": true,
-             "crop_overscan": true, "integer_scale": true})",
-         {Borderless, Original2x, msaa_8, true, true, true},
-         ""},
-        {R"({"window_mode": "fullscreen", "resolution": "High", "antialiasing": "MSAA16X"})",
-         {Windowed, Original, none, false, false, false},
-         ""},
-        {R"({"window_mode": null, "resolution": 2, "antialiasing": ["MSAA8X"]})",
-         {Windowed, Original, none, false, false, false},
-         ""},
-        {R"({"window_mode": "Fullscreen", "widescreen": true, "crop_overscan": "true", "integer_scale": true})",
-         {Fullscreen, Auto, msaa_2, true, false, false},
-         "type must be boolean, but is string"},
-    };
-    for (const auto& [text, settings, message] : cases) {
-        SCOPED_TRACE(text);
-        write_text_file("settings.json", text);
-        testing::internal::CaptureStderr();
-        load_display_settings(false, false);
-        const std::string said = testing::internal::GetCapturedStderr();
-        EXPECT_EQ(get_display_settings(), settings);
-        EXPECT_EQ(said.starts_with("[display] ignoring settings.json: "), *message != 0);
-        EXPECT_NE(said.find(message), said.npos);
-    }
-}
-
 TEST_F(Display, HandsThePictureToTheRenderer) {
     write_text_file("settings.json", R"({"resolution": "Original2x", "integer_scale": true})");
-    load_display_settings(true, false);
+    load_settings();
+    start_display(true, false);
     vesperin::renderer::GraphicsConfig expected;
     expected.developer_mode = true;
     expected.resolution = 1;
@@ -83,12 +49,11 @@ TEST_F(Display, HandsThePictureToTheRenderer) {
     EXPECT_TRUE(present_options_changed);
     EXPECT_EQ(present_options, option_crop_overscan);
     EXPECT_TRUE(is_widescreen());
-    EXPECT_EQ(read_settings_json(), json({{"window_mode", "Windowed"},
-                                          {"resolution", "Auto"},
-                                          {"antialiasing", "MSAA8X"},
-                                          {"widescreen", true},
-                                          {"crop_overscan", true},
-                                          {"integer_scale", false}}));
+}
+
+static json stored_mode() {
+    trelix::finish_writing();
+    return json::parse(read_text_file("settings.json"))["window_mode"];
 }
 
 TEST_F(Display, PutsTheWindowIntoItsMode) {
@@ -124,17 +89,21 @@ TEST_F(Display, PutsTheWindowIntoItsMode) {
     for (const auto& [name, stored, requested, shown, steps] : cases) {
         SCOPED_TRACE(name);
         set_display_settings({.window_mode = Borderless}); // what the key remembers from the rows before
-        write_settings_section({{"window_mode", names[u32(stored)]}});
-        load_display_settings(false, requested);
+        trelix::finish_writing();
+        write_text_file("settings.json", json({{"window_mode", names[u32(stored)]}}).dump());
+        load_settings();
+        start_display(false, requested);
         attach_display_window(window);
         EXPECT_EQ(shown_mode(), shown);
-        EXPECT_EQ(read_settings_json()["window_mode"], names[u32(stored)]);
+        EXPECT_EQ(SDL_ShowCursor(SDL_QUERY), shown == Windowed);
+        EXPECT_EQ(stored_mode(), names[u32(stored)]);
         for (const Step& step : steps) {
             SCOPED_TRACE(&step - steps.data());
             if (step.chosen) set_display_settings({.window_mode = *step.chosen});
             else toggle_fullscreen();
             EXPECT_EQ(shown_mode(), step.shown);
-            EXPECT_EQ(read_settings_json()["window_mode"], names[u32(step.shown)]);
+            EXPECT_EQ(SDL_ShowCursor(SDL_QUERY), step.shown == Windowed);
+            EXPECT_EQ(stored_mode(), names[u32(step.shown)]);
         }
     }
 

@@ -4,10 +4,11 @@
 #include "game/boot/boot.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
+#include "game/pending.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/stages.hpp"
-#include "game/system/graphics_tasks.hpp"
 #include "game/two_d/fade.hpp"
 #include "libtrelix/cartridge.hpp"
 #include "product/scripted_presses.hpp"
@@ -148,6 +149,7 @@ TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
 
 // Logos, then the title with its first scene and two demonstrations, then with its second scene, and so on.
 TEST_F(FrontEndWalk, GoesRoundWhileNobodyPlays) {
+    const guest::Restore<bool> as_it_is(stages_exist, true);
     EXPECT_EQ(states("", 41), "6 4 5 7 map63 10 6 map2 10 6 map8 10 6 8 map80 10 6 map2 10 6 map8 10 6 4");
 }
 

@@ -5,9 +5,13 @@
 #include "game/game_state.hpp"
 #include "game/hooks.hpp"
 #include "game/pending.hpp"
+#include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
+#include "game/world/character.hpp"
+#include "game/world/markers.hpp"
 #include "libtrelix/cartridge.hpp"
+#include "libtrelix/disk.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/game_hooks.hpp"
 #include "tests/product/files.hpp"
@@ -36,7 +40,10 @@ struct Levels : testing::Test {
         return testing::internal::GetCapturedStdout();
     }
     static std::string frame(bool gameplay = true) {
-        return during([&] { hooks.levels_on_mode_update(gameplay); });
+        return during([&] {
+            hooks.levels_on_mode_update(gameplay);
+            trelix::finish_writing();
+        });
     }
     static std::string reach_checkpoint(u8 stage, u8 map, u8 checkpoint) {
         saved_stage_progress->stage = stage;
@@ -242,7 +249,7 @@ TEST_F(Levels, TheEnvironmentAsksForJumpsAndSnapshots) {
 
 TEST_F(Levels, TheLogTellsWhereThePlayerIs) {
     setenv("KESTRUN_LEVELLOG", "1", 1);
-    const Ptr<CharacterRecord> player = GameMachine::scratch<CharacterRecord>();
+    const Ptr<Character> player = GameMachine::scratch<Character>();
     player->position->x = 1.6f;
     player->position->z = -20;
     current_map = 3;
@@ -259,7 +266,7 @@ TEST_F(Levels, TheLogTellsWhereThePlayerIs) {
         {0x80800000, true, "[levels] gameplay 1 " + place + "0 0 0\n"},
     };
     for (const auto& [address, gameplay, line] : cases) {
-        player_records[0] = Ptr<CharacterRecord>(address);
+        player_records[0] = Ptr<Character>(address);
         for (u32 i = 1; i < 30; ++i) EXPECT_EQ(frame(gameplay), "");
         EXPECT_EQ(frame(gameplay), line);
     }

@@ -1,3 +1,4 @@
+#include "game/camera/camera.hpp"
 #include "game/graphics/display_list.hpp"
 #include "game/hooks.hpp"
 #include "game/pending.hpp"
@@ -34,7 +35,7 @@ struct HudPlacement : testing::Test {
         return words;
     }
     static void set_camera_mode(s16 mode) {
-        cameras[0] = GameMachine::scratch<CameraRecord>(0x1000);
+        cameras[0] = GameMachine::scratch<Camera>(0x1000);
         cameras[0]->mode = mode;
     }
 };
@@ -115,7 +116,7 @@ INSTANTIATE_TEST_SUITE_P(, RightStickLook, testing::Values("rr", "rl"),
                          [](const auto& stick) { return std::string(stick.param); });
 
 TEST_P(RightStickLook, TurnsTheCamera) {
-    const Ptr<CameraRecord> camera = GameMachine::scratch<CameraRecord>(0x1000);
+    const Ptr<Camera> camera = GameMachine::scratch<Camera>(0x1000);
     EXPECT_FALSE(hooks.apply_right_stick_look(camera, false, 0.02f)) << "nobody touches the stick";
 
     setenv("KESTRUN_AUTOPRESS", (std::string(GetParam()) + "@0+1000").c_str(), 1);
@@ -137,10 +138,10 @@ TEST_P(RightStickLook, TurnsTheCamera) {
         {0.05f, 0x8000, 0.05f, 0x8000, false},
     };
     for (const auto& [before, flags, after, flags_after, turned] : cases) {
-        camera->look_offset = away * before;
+        camera->look_turn = away * before;
         camera->flags = flags;
         EXPECT_EQ(hooks.apply_right_stick_look(camera, true, 0.02f), turned);
-        EXPECT_NEAR(away * camera->look_offset, after, 1e-6) << before;
+        EXPECT_NEAR(away * camera->look_turn, after, 1e-6) << before;
         EXPECT_EQ(camera->flags, flags_after);
     }
     camera->view = 4;

@@ -1,6 +1,8 @@
 #include "product/program.hpp"
 
+#include "platform/files.hpp"
 #include "tests/product/own_program.hpp"
+#include "tests/support/screen.hpp"
 
 #include <sstream>
 
@@ -70,7 +72,7 @@ TEST_F(Program, EndsWithTheCodeThatTellsWhy) {
 
         // The player is asked.
         {"", "program/kestrun --rom", 2, "", not_found, "", 1},
-        {"", "TRELIXLAUNCHER_MODE=BigPicture program/kestrun --unknown", 2, "", not_found, "", 1},
+        {"", "TRELIXLAUNCHER_MODE=BigPicture program/kestrun", 2, "", not_found, "", 1},
         {"a.bin wrong.bin", "program/kestrun", 1, "[kestrun] using ROM a.bin\n", wrong_file, "wrong.bin\na.bin\n", 2},
         {"", "PATH=/none program/kestrun", 2, "", not_found},
 
@@ -131,6 +133,37 @@ TEST_F(Program, PrintsWhereSomebodyReadsOrIntoTheLog) {
     run_command("rm program/kestrun.us.z64; TRELIXLAUNCHER=1 program/kestrun");
     EXPECT_EQ(read_text_file("program/logs/kestrun.previous.log"), last);
     EXPECT_NE(read_text_file("program/logs/kestrun.log"), last);
+}
+
+TEST_F(Program, SharesItsFolderWithNobody) {
+    prepare_own_program();
+    make("a.z64");
+    ASSERT_TRUE(platform::lock_file("program/.lock")); // as another one does
+    const platform::Finished finished = run_command("PATH=/none program/kestrun 2>&1; echo $?; ls program");
+    EXPECT_EQ(finished.output, "Kestrun is already running from this folder:\n./program\n\n"
+                               "Please close it first. Two at once would lose each other's saves.\n1\nkestrun\n");
+}
+
+TEST_F(Program, EndsWithItsErrorBox) {
+    prepare_own_program();
+    make("a.z64");
+    const Screen screen;
+    const struct {
+        const char* fault;
+        int windows;
+    } cases[]{
+        {"KESTRUN_GFX_API=d3d12", 2},           // while the main thread looks after the window
+        {"SDL_VULKAN_LIBRARY=/none/at/all", 1}, // before there is one
+    };
+    for (const auto& [fault, windows] : cases) {
+        SCOPED_TRACE(fault);
+        // A box that stayed would keep the output open, and this would wait for it.
+        const std::string shown = "xwininfo -root -tree | grep -c '\"Kestrun Trelixed\"'";
+        const platform::Finished finished =
+            run_command(std::string(fault) + " program/kestrun 2>&1 & for i in $(seq 100); do [ $(" + shown + ") -ge " +
+                        std::to_string(windows) + " ] && echo shown && break; sleep 0.1; done; kill $!; wait $!");
+        EXPECT_NE(finished.output.find("shown\n"), std::string::npos) << finished.output;
+    }
 }
 
 TEST_F(Program, StartsAfreshInPlace) {

@@ -141,7 +141,7 @@ TEST_F(Window, FollowsThePlayer) {
 TEST_F(Window, FillsTheScreenWhenAskedTo) {
     const pid_t program = start_program("exec program/kestrun --fullscreen --developer >output 2>errors");
     expect_picture(1600, 1200);
-    EXPECT_FALSE(std::filesystem::exists("program/settings.json"));
+    EXPECT_NE(read_text_file("program/settings.json").find("\"window_mode\": \"Windowed\""), std::string::npos);
     kill(program, SIGTERM);
     EXPECT_EQ(wait_for_end(program), 0);
     EXPECT_EQ(read_text_file("errors"), "");

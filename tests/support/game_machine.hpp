@@ -8,7 +8,7 @@
 
 struct GameMachine : GuestMachine {
     GameMachine() {
-        for (const cartridge::Data& data : cartridge::initialised_data) data.fill();
+        cartridge::write_data(cartridge::initialised_data);
         for (const trelix::SectionEntry& section : game::sections())
             for (const trelix::FunctionEntry& routine : std::span(section.functions, section.function_count))
                 trelix::add_function_to_map(section.ram + routine.offset, routine.function);

@@ -27,6 +27,7 @@ public:
     ~ThreadedMachine() {
         quit = true;
         vesperin::join_thread_cleaner();
+        quit = false; // for tests without threads, which may follow in this program
         codes.clear();
     }
 

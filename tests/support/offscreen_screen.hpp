@@ -50,7 +50,7 @@ public:
                                  {memory + data, microcodeSize});
     }
 
-    /// Runs a graphics task. A list ends its frame with a full sync.
+    /// Runs a graphics task; a list ends with a full sync. The frame is all lists until the next screen update.
     void run(uint32_t displayList) {
         application.loadMicrocode(program, data);
         application.processDisplayLists(memory, displayList & 0x3FFFFFF, 0, true);
@@ -69,6 +69,7 @@ public:
               .vStart = 0x002501FF,
               .xScale = 0x200,
               .yScale = 0x400};
+        application.endFrame();
         application.updateScreen();
         application.waitForQueues();
     }

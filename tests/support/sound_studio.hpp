@@ -16,13 +16,13 @@ namespace game {
 
 struct SoundStudio : GameMachine {
     static constexpr s32 rate = 22050, tick = 16666; // microseconds
+    static constexpr u32 client_address = 0x80030500; // of what calls the player
 
     static inline std::function<void()> player; // called every tick
     std::vector<float> left, right;             // all that was heard, the loudest sample being 1
     s32 most_commands = 0;                      // in a frame
 
     explicit SoundStudio(s32 voice_count = 32, s32 event_count = 256, s32 list_capacity = 2048) {
-        constexpr u32 client_address = 0x80030500;
         trelix::add_function_to_map(client_address, [](u8*, trelix_context* registers) {
             if (player) player();
             registers->r[2] = tick;

@@ -59,6 +59,7 @@ struct FakeRenderer : renderer::RendererContext {
         const std::scoped_lock lock(renderer_busy);
         journal.add("draw " + std::to_string(task.data));
     }
+    void end_frame() override {}
     void send_dummy_workload(u32 framebuffer) override {
         journal.add(framebuffer == 0x80700000 ? "dummy A" : framebuffer == 0x80725800 ? "dummy B" : "dummy ?");
     }
@@ -186,7 +187,7 @@ TEST_F(Events, OtherTasksRunAsTheyWereWhenStarted) {
     EXPECT_EQ(ran, (std::vector<u32>{1, 2, 3}));
 }
 
-TEST_F(Events, ScreenFollowsTheRegistersOneTickLater) {
+TEST_F(Events, ScreenShowsWhatTheGameAskedForLast) {
     static std::atomic<u32> ticks = 0;
     Callbacks callbacks = fakes();
     callbacks.events.vi_callback = [] {
@@ -194,12 +195,12 @@ TEST_F(Events, ScreenFollowsTheRegistersOneTickLater) {
         if (ticks == 4) set_next_framebuffer(0x80100000);
     };
     start(callbacks);
-    const std::vector<std::string> screens = journal.wait_for("screen", 7);
+    const std::vector<std::string> screens = journal.wait_for("screen", 6);
     stop();
     const auto origin = [](u32 framebuffer) { return "screen " + std::to_string(framebuffer + 0x280); };
-    EXPECT_EQ(std::vector(screens.begin(), screens.begin() + 7),
-              (std::vector<std::string>{"screen 0", origin(0x700000), origin(0x725800), origin(0x700000),
-                                        origin(0x700000), origin(0x100000), origin(0x100000)}));
+    EXPECT_EQ(std::vector(screens.begin(), screens.begin() + 6),
+              (std::vector<std::string>{origin(0x700000), origin(0x725800), origin(0x700000), origin(0x700000),
+                                        origin(0x100000), origin(0x100000)}));
     EXPECT_EQ(journal.wait_for("dummy", 3), (std::vector<std::string>{"dummy A", "dummy B", "dummy A"}))
         << "only while no game runs";
 }

@@ -14,7 +14,7 @@ constexpr GlobalArray<0x801220C0, u32, 4> notice_messages;
 constexpr Global<0x801390E0, GuestMessageQueue> replies;
 constexpr GlobalArray<0x801220D0, u32, 1> reply_messages;
 constexpr Global<0x801A8C64, SchedulerClient> scheduler_client;
-constexpr Global<0x801586F0, TaskRequest> task_request;
+constexpr Global<0x801586E0, TaskRequest> task_request; // the arrows of matches follow it
 
 template <class T> Ptr<T> allocate(s32 count) { return audio_alloc(count * s32(sizeof(T))).as<T>(); }
 
@@ -34,7 +34,7 @@ void snd_driver_setup(Ptr<SoundConfig> config) {
     task.yield_buffer = task.yield_buffer_size = 0;
     task_request->reply_queue = replies;
     task_request->reply_message = 0;
-    snd_set_audio_word(driver_callbacks);
+    snd_set_audio_callbacks(driver_callbacks);
     snd_driver_init(config);
 }
 
@@ -75,7 +75,7 @@ s32 snd_driver_init(Ptr<SoundConfig> config) {
     constexpr EffectKind first_effect = EffectKind::hall;
     driver.preset = s32(first_effect);
     audio_mgr_create(config, driver.tick_rate, first_effect);
-    driver.song_level = driver.effect_level = 0x7FFF;
+    driver.song_master_volume = driver.effect_master_volume = 0x7FFF;
     driver.next_handle = 1;
     driver.random_state = 0x12345678;
     driver.client->next = null;
@@ -242,7 +242,7 @@ void snd_task_run(Ptr<AudioTask> request) {
     if (frames_since_reset != 0) report(FrameEvent::frame);
 }
 
-void snd_set_audio_word(Ptr<AudioCallbacks> callbacks) { audio_callbacks = callbacks; }
+void snd_set_audio_callbacks(Ptr<AudioCallbacks> callbacks) { audio_callbacks = callbacks; }
 void snd_set_frame_hook(FrameHook hook) { frame_hook = hook; }
 
 void snd_reset_hook(FrameEvent event, u8 frames) {
@@ -258,6 +258,7 @@ void snd_reset_hook(FrameEvent event, u8 frames) {
 
 extern const std::span<const RoutineEntry> sound_driver_routines{
     routines<snd_driver_setup, snd_driver_init, snd_ring_create, snd_channel_reset, snd_bank_setup, snd_effects_setup,
-             snd_thread_setup, snd_thread_wait, snd_task_run, snd_set_audio_word, snd_set_frame_hook, snd_reset_hook>};
+             snd_thread_setup, snd_thread_wait, snd_task_run, snd_set_audio_callbacks, snd_set_frame_hook,
+             snd_reset_hook>};
 
 } // namespace game

@@ -28,8 +28,8 @@ union SoundDriver {
     Field<0x20, Ptr<SoundChannel>> channels_with_voice;
     Field<0x24, s32> tick_rate;   // in a second
     Field<0x28, s32> tick_length; // in microseconds
-    Field<0x2C, u16> song_level;
-    Field<0x2E, u16> effect_level;
+    Field<0x2C, u16> song_master_volume;
+    Field<0x2E, u16> effect_master_volume;
     Field<0x30, u32> next_handle;
     Field<0x34, u32> random_state;
     Field<0x38, Ptr<SoundBank>> next_bank; // for the next start only
@@ -46,7 +46,7 @@ union SoundDriver {
 };
 static_assert(fits(&SoundDriver::client, &SoundDriver::channel_count, &SoundDriver::voices, &SoundDriver::channels,
                    &SoundDriver::channels_with_voice, &SoundDriver::tick_rate, &SoundDriver::tick_length,
-                   &SoundDriver::song_level, &SoundDriver::effect_level, &SoundDriver::next_handle,
+                   &SoundDriver::song_master_volume, &SoundDriver::effect_master_volume, &SoundDriver::next_handle,
                    &SoundDriver::random_state, &SoundDriver::next_bank, &SoundDriver::default_bank,
                    &SoundDriver::songs_change_preset, &SoundDriver::preset, &SoundDriver::default_effects,
                    &SoundDriver::next_effects, &SoundDriver::marker_callback, &SoundDriver::ring_read,
@@ -90,7 +90,8 @@ template <class T, class Owner> bool belongs_to(Ptr<T> pointer, Ptr<Owner> owner
 // --- on the audio thread ---------------------------------------------------------------------------------------------
 
 /// Hears of each frame of sound from the moment on when the reset button is pressed: first `reset`, then `frame`, with
-/// the number of frames since.
+/// the number of frames since. Before that it hears nothing, as the game's own hook ends all sound after so many
+/// frames.
 enum class FrameEvent : u32 { frame = 1, reset = 2 };
 using FrameHook = Callback<void(FrameEvent event, u8 frames)>;
 
@@ -106,8 +107,8 @@ GUEST_ROUTINE(0x800E3EF8, snd_thread_wait);
 void snd_task_run(Ptr<AudioTask> request);
 GUEST_ROUTINE(0x800E3F88, snd_task_run);
 
-void snd_set_audio_word(Ptr<AudioCallbacks> callbacks);
-GUEST_ROUTINE(0x800E504C, snd_set_audio_word);
+void snd_set_audio_callbacks(Ptr<AudioCallbacks> callbacks);
+GUEST_ROUTINE(0x800E504C, snd_set_audio_callbacks);
 void snd_set_frame_hook(FrameHook hook);
 GUEST_ROUTINE(0x800E4050, snd_set_frame_hook);
 /// Fades everything out when the reset button is pressed, and then ends the sound.

@@ -162,7 +162,7 @@ s32 snd_handle_set_pitch(u32 handle, float semitones) {
 s32 snd_handle_set_fx_send(u32 handle, u8 amount) {
     return for_each_channel(handle, [&](SoundChannel& channel) { channel.effect_send = amount; });
 }
-s32 snd_handle_set_fx_damping(u32 handle, s32 least_amount) {
+s32 snd_handle_set_least_fx_send(u32 handle, s32 least_amount) {
     return for_each_channel(handle, [amount = u8(std::clamp(least_amount, 0, 127))](SoundChannel& channel) {
         channel.least_effect_send = amount;
         channel.last_effect_send = 255;
@@ -186,7 +186,7 @@ u32 snd_handle_get_id(u32 handle) {
         return channel.song ? channel.song->id.value() : channel.effects->id.value();
     });
 }
-Ptr<u16> snd_handle_get_data(u32 handle) {
+Ptr<u16> snd_handle_get_instruments(u32 handle) {
     return from_first_channel(handle, [](SoundChannel& channel) {
         return channel.song ? channel.song->instruments.value() : channel.effects->instruments.value();
     });
@@ -194,15 +194,15 @@ Ptr<u16> snd_handle_get_data(u32 handle) {
 
 // --- all sounds ------------------------------------------------------------------------------------------------------
 
-u32 snd_set_master_level(u32 kinds, u16 level) {
-    if (kinds & of_effects) sound_driver->effect_level = level;
+u32 snd_set_master_volume(u32 kinds, u16 level) {
+    if (kinds & of_effects) sound_driver->effect_master_volume = level;
     if (!(kinds & of_songs)) return 0;
-    sound_driver->song_level = level;
+    sound_driver->song_master_volume = level;
     return level;
 }
-u32 snd_get_master_level(u32 kinds) {
-    if (kinds & of_songs) return sound_driver->song_level;
-    return kinds & of_effects ? sound_driver->effect_level : 0;
+u32 snd_get_master_volume(u32 kinds) {
+    if (kinds & of_songs) return sound_driver->song_master_volume;
+    return kinds & of_effects ? sound_driver->effect_master_volume : 0;
 }
 
 void snd_set_marker_callback(Callback<void(u32, u8, u16)> callback) { sound_driver->marker_callback = callback; }
@@ -219,7 +219,7 @@ Ptr<SoundBank> snd_get_default_bank() { return sound_driver->default_bank; }
 void snd_set_next_effects(Ptr<EffectTable> table) { sound_driver->next_effects = table; }
 void snd_set_default_effects(Ptr<EffectTable> table) { sound_driver->default_effects = table; }
 Ptr<EffectTable> snd_get_default_effects() { return sound_driver->default_effects; }
-s32 snd_table_count(Ptr<EffectTable> table) { return table->effect_count; }
+s32 snd_table_get_effect_count(Ptr<EffectTable> table) { return table->effect_count; }
 void snd_table_set_bank(Ptr<EffectTable> table, Ptr<SoundBank> bank) { table->bank = bank; }
 Ptr<SoundBank> snd_table_get_bank(Ptr<EffectTable> table) { return table->bank; }
 
@@ -254,11 +254,11 @@ extern const std::span<const RoutineEntry> sound_playing_routines{
     routines<snd_start_song, snd_start_song_at_marker, snd_start_effect, snd_start_effect_default, snd_stop_all,
              snd_handle_stop, snd_handle_pause, snd_handle_resume, snd_count_playing, snd_all_idle, snd_handle_count,
              snd_handle_set_volume, snd_handle_set_pan, snd_handle_set_tempo, snd_handle_set_pitch,
-             snd_handle_set_fx_send, snd_handle_set_fx_damping, snd_handle_get_volume, snd_handle_get_pan,
-             snd_handle_get_tempo_scale, snd_handle_get_bank, snd_handle_get_id, snd_handle_get_data,
-             snd_set_master_level, snd_get_master_level, snd_set_fx_preset, snd_set_song_fx_changes,
+             snd_handle_set_fx_send, snd_handle_set_least_fx_send, snd_handle_get_volume, snd_handle_get_pan,
+             snd_handle_get_tempo_scale, snd_handle_get_bank, snd_handle_get_id, snd_handle_get_instruments,
+             snd_set_master_volume, snd_get_master_volume, snd_set_fx_preset, snd_set_song_fx_changes,
              snd_set_marker_callback, snd_set_next_bank, snd_set_default_bank, snd_get_default_bank,
-             snd_set_next_effects, snd_set_default_effects, snd_get_default_effects, snd_table_count,
+             snd_set_next_effects, snd_set_default_effects, snd_get_default_effects, snd_table_get_effect_count,
              snd_table_set_bank, snd_table_get_bank, snd_ring_push>};
 
 } // namespace game

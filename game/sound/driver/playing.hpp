@@ -53,8 +53,8 @@ GUEST_ROUTINE(0x800E4C40, snd_handle_set_pitch);
 // How much goes through the effect: what the stream or the game says last, but at least so much.
 s32 snd_handle_set_fx_send(u32 handle, u8 amount);
 GUEST_ROUTINE(0x800E5140, snd_handle_set_fx_send);
-s32 snd_handle_set_fx_damping(u32 handle, s32 least_amount);
-GUEST_ROUTINE(0x800E4D3C, snd_handle_set_fx_damping);
+s32 snd_handle_set_least_fx_send(u32 handle, s32 least_amount);
+GUEST_ROUTINE(0x800E4D3C, snd_handle_set_least_fx_send);
 
 s16 snd_handle_get_volume(u32 handle);
 GUEST_ROUTINE(0x800E5268, snd_handle_get_volume);
@@ -66,15 +66,15 @@ Ptr<SoundBank> snd_handle_get_bank(u32 handle);
 GUEST_ROUTINE(0x800E4E58, snd_handle_get_bank);
 u32 snd_handle_get_id(u32 handle); // of the song or the effect table
 GUEST_ROUTINE(0x800E5058, snd_handle_get_id);
-Ptr<u16> snd_handle_get_data(u32 handle); // its instruments
-GUEST_ROUTINE(0x800E50BC, snd_handle_get_data);
+Ptr<u16> snd_handle_get_instruments(u32 handle); // its instruments
+GUEST_ROUTINE(0x800E50BC, snd_handle_get_instruments);
 
 // --- all sounds ------------------------------------------------------------------------------------------------------
 
-u32 snd_set_master_level(u32 kinds, u16 level); // up to 0x7FFF; returns that of songs if it was set
-GUEST_ROUTINE(0x800E44D4, snd_set_master_level);
-u32 snd_get_master_level(u32 kinds);
-GUEST_ROUTINE(0x800E52C8, snd_get_master_level);
+u32 snd_set_master_volume(u32 kinds, u16 level); // up to 0x7FFF; returns that of songs if it was set
+GUEST_ROUTINE(0x800E44D4, snd_set_master_volume);
+u32 snd_get_master_volume(u32 kinds);
+GUEST_ROUTINE(0x800E52C8, snd_get_master_volume);
 
 bool snd_set_fx_preset(s32 preset);
 GUEST_ROUTINE(0x800E4F00, snd_set_fx_preset);
@@ -97,8 +97,8 @@ void snd_set_default_effects(Ptr<EffectTable> table);
 GUEST_ROUTINE(0x800E5018, snd_set_default_effects);
 Ptr<EffectTable> snd_get_default_effects();
 GUEST_ROUTINE(0x800E5030, snd_get_default_effects);
-s32 snd_table_count(Ptr<EffectTable> table);
-GUEST_ROUTINE(0x800E5010, snd_table_count);
+s32 snd_table_get_effect_count(Ptr<EffectTable> table);
+GUEST_ROUTINE(0x800E5010, snd_table_get_effect_count);
 void snd_table_set_bank(Ptr<EffectTable> table, Ptr<SoundBank> bank);
 GUEST_ROUTINE(0x800E503C, snd_table_set_bank);
 Ptr<SoundBank> snd_table_get_bank(Ptr<EffectTable> table);

@@ -5,7 +5,7 @@
 /// and of the pitch. Offsets count from the record they stand in, and become addresses when it is used first.
 #pragma once
 
-#include "game/sound/library/wave_table.hpp"
+#include "game/sound/synthesizer/wave_table.hpp"
 
 namespace game {
 

@@ -52,6 +52,7 @@ float snd_pitch_ratio(float octaves) {
 }
 
 s32 snd_random(s32 range) {
+    // The new bit is the exclusive or of two: of the lower one alone, the numbers would repeat after seven.
     u32 state = sound_driver->random_state;
     for (u32 i = 0; i < 8; ++i) state = state << 1 | ((state >> 30 ^ state >> 27) & 1);
     sound_driver->random_state = state;
@@ -396,7 +397,7 @@ void snd_volume_update(Ptr<SoundChannel> channel, s32 voice) {
     const u32 product =
         u32(channel->volume * channel->envelope_level * channel->velocity) * u32(channel->volume_scale.value());
     u32 volume = product > most ? 0x7FFF : product >> 13;
-    volume = volume * (channel->effects ? sound_driver->effect_level : sound_driver->song_level) >> 15;
+    volume = volume * (channel->effects ? sound_driver->effect_master_volume : sound_driver->song_master_volume) >> 15;
     if (channel->fade >= 0) volume = volume * u32(channel->fade) / u32(channel->fade_length);
     if (volume != channel->last_volume) {
         channel->last_volume = u16(volume);
@@ -507,7 +508,8 @@ s32 snd_tick(Ptr<SynthClient>) {
     for (SoundChannel& channel : SoundChannels()) {
         const bool paused = channel.flags.has(SoundChannel::paused);
         if (channel.notes && !paused) play_on(channel, voice);
-        // Who has nothing more to play falls silent during this tick, and gives the voice back at the next.
+        // Who has nothing more to play falls silent during this tick, and gives the voice back at the next. So does a
+        // paused song, whose long notes would hum on for as long as the pause lasts; it keeps its voices.
         if (channel.sounding && (!channel.notes || paused)) {
             if (channel.last_volume != 0) {
                 mute(channel, voice);

@@ -1,7 +1,8 @@
 #include "game/sound/synthesizer/effect_unit.hpp"
-#include "game/sound/library/delay_line.hpp"
 #include "game/sound/synthesizer/frame.hpp"
+#include "game/sound/unused_library/effect.hpp"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace game {
@@ -59,8 +60,7 @@ void fx_load_preset(Ptr<EffectParameters> parameters) {
         const auto lowpass = section.cutoff != 0 ? effect_memory->lowpass.value() : null;
         if (resampler) resampler->state = effect_memory->resampler_state;
         if (lowpass) lowpass->state = effect_memory->lowpass_state;
-        delay_line::set_section(effect.sections[i], section, synthesizer->output_rate, preset_depth_scale, resampler,
-                                lowpass);
+        set_section(effect.sections[i], section, synthesizer->output_rate, preset_depth_scale, resampler, lowpass);
         if (lowpass) audio_lowpass_init(lowpass);
     }
 }
@@ -71,12 +71,12 @@ s32 synth_set_fx_preset(s32 preset) {
     if (!is_usable(parameters)) return 1;
     fx_load_preset(parameters);
     const Ptr<EffectBus> bus = synthesizer->effect_bus;
-    audio_fx_source_param(bus->effect->filter, SoundChange::source, bus.address);
+    bus->effect->source = bus.address;
     return 0;
 }
 
 s32 fx_set_section_param(Ptr<FxFilter> effect, s32 number, Ptr<s32> value) {
-    delay_line::change_section(effect, number, *value, synthesizer->output_rate, section_depth_scale);
+    change_section(*effect, number, *value, synthesizer->output_rate, section_depth_scale);
     return 0;
 }
 
@@ -91,70 +91,44 @@ Ptr<FxFilter> synth_alloc_fx(s32 slot, Ptr<SynthConfig> config, Ptr<AudioHeap> h
     fx_new_presets(effect_slot(slot), config, heap);
     return *effect_slot(slot);
 }
-Ptr<FxFilter> synth_alloc_fx_plain(s32 slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap) {
-    fx_new_builtin(effect_slot(slot), config, heap);
-    return *effect_slot(slot);
-}
-
-static Ptr<FxFilter> create_effect(Ptr<Ptr<FxFilter>> slot, Ptr<AudioHeap> heap) {
-    const auto effect = allocate<FxFilter>(heap);
-    *slot = effect;
-    effect->filter->source = null; // until a preset is chosen
-    effect->set_param = callback<audio_fx_set_param>;
-    return effect;
-}
 
 void fx_new_presets(Ptr<Ptr<FxFilter>> slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap) {
-    create_effect(slot, heap);
+    const auto effect = allocate<FxFilter>(heap);
+    *slot = effect;
+    effect->source = 0;                               // until a preset is chosen
+    effect->set_param = callback<audio_fx_set_param>; // for mods: the game changes whole presets
     effect_memory->sections = allocate<DelaySection>(heap, most_sections());
     effect_memory->line = allocate<s16>(heap, longest_line());
-    effect_memory->resampler = allocate<ResamplerFilter>(heap);
+    effect_memory->resampler = allocate<TapResampler>(heap);
     effect_memory->resampler_state = allocate<u8>(heap, 32);
     effect_memory->lowpass = allocate<LowpassFilter>(heap);
     effect_memory->lowpass_state = allocate<u8>(heap, 8);
     fx_load_preset(config->custom_effect);
 }
 
-static Ptr<EffectParameters> builtin_parameters(const SynthConfig& config) {
-    switch (config.effect) {
-    case EffectKind::room: return builtin_room_effect;
-    case EffectKind::hall: return builtin_hall_effect;
-    case EffectKind::chorus: return builtin_chorus_effect;
-    case EffectKind::flanger: return builtin_flanger_effect;
-    case EffectKind::echo: return builtin_echo_effect;
-    case EffectKind::custom: return config.custom_effect;
-    default: return builtin_plain_effect;
-    }
-}
-
-void fx_new_builtin(Ptr<Ptr<FxFilter>> slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap) {
-    delay_line::create(create_effect(slot, heap), builtin_parameters(*config), config->output_rate, preset_depth_scale,
-                       lowpass_scale, heap);
-}
-
 // --- a sub-frame -----------------------------------------------------------------------------------------------------
 
 Ptr<AudioCommand> fx_save_block(Ptr<FxFilter> effect, Ptr<s16> position, s32 place, Ptr<AudioCommand> end) {
-    const auto save = [](Ptr<AudioCommand> end, u32 to, s32 from, s32 bytes) {
-        return append(end, {audio::save(from, bytes, to)});
-    };
-    return delay_line::transfer(effect, position, place, sub_frame_samples, end, save);
+    const LineStretch stretch = find_stretch(*effect, position, sub_frame_samples);
+    end = append(end, {audio::save(place, stretch.bytes, stretch.address)});
+    if (stretch.rest == 0) return end;
+    return append(end, {audio::save(place + stretch.bytes, stretch.rest, stretch.line)});
 }
 
 Ptr<AudioCommand> fx_load_block(Ptr<FxFilter> effect, Ptr<s16> position, s32 place, s32 samples,
                                 Ptr<AudioCommand> end) {
-    const auto load = [](Ptr<AudioCommand> end, u32 from, s32 to, s32 bytes) {
-        return append(end, {audio::load(to, bytes, from)});
-    };
-    return delay_line::transfer(effect, position, place, samples, end, load);
+    const LineStretch stretch = find_stretch(*effect, position, samples);
+    end = append(end, {audio::load(place, stretch.bytes, stretch.address)});
+    if (stretch.rest == 0) return end;
+    return append(end, {audio::load(place + stretch.bytes, stretch.rest, stretch.line)});
 }
 
 Ptr<AudioCommand> fx_load_modulated(Ptr<FxFilter> effect, Ptr<DelaySection> section, s32 place, Ptr<AudioCommand> end) {
-    const Ptr<ResamplerFilter> resampler = section->resampler;
+    const Ptr<TapResampler> resampler = section->resampler;
     if (!resampler)
         return fx_load_block(effect, effect->write_position - section->output_tap, place, sub_frame_samples, end);
 
-    const auto tap = delay_line::read_modulated(effect, section, sub_frame_samples);
+    const ModulatedTap tap = read_modulated(*effect, section, sub_frame_samples);
     end = fx_load_block(effect, tap.position, synth_buffers::modulated_tap, tap.before + tap.samples, end);
     end = append(end, {audio::resample(resampler->first, tap.pitch, synth_buffers::modulated_tap + 2 * tap.before,
                                        place != synth_buffers::first_work, resampler->state)});
@@ -169,40 +143,49 @@ Ptr<AudioCommand> fx_filter_block(Ptr<LowpassFilter> lowpass, s32, Ptr<AudioComm
     return end;
 }
 
-namespace {
-struct GameEffect {
-    static constexpr s32 first_work = synth_buffers::second_work, second_work = synth_buffers::first_work;
-    static constexpr s32 aux_left = synth_buffers::aux_left, aux_right = synth_buffers::aux_right;
-    static constexpr auto* load = fx_load_block;
-
-    static Ptr<AudioCommand> save(Ptr<FxFilter> effect, Ptr<s16> position, s32 place, s32, Ptr<AudioCommand> end) {
-        return fx_save_block(effect, position, place, end);
-    }
-    static Ptr<AudioCommand> load_output(Ptr<FxFilter> effect, Ptr<DelaySection> section, s32 place, s32,
-                                         Ptr<AudioCommand> end) {
-        return fx_load_modulated(effect, section, place, end);
-    }
-    static Ptr<AudioCommand> damp(Ptr<LowpassFilter> lowpass, s32 place, s32, Ptr<AudioCommand> end) {
-        return fx_filter_block(lowpass, place, end);
-    }
-
-    /// What a section has put into the line needs no loading. A modulated one puts nothing there.
-    static Ptr<s16> reusable_input(Ptr<s16> now, Ptr<DelaySection> section) {
-        return section->resampler ? null : now - section->output_tap;
-    }
-};
-} // namespace
-
 Ptr<AudioCommand> fx_pull(s32 time, Ptr<AudioCommand> end) {
+    using namespace synth_buffers;
+    constexpr s32 half_power = 0x5A82, whole = 0x7FFF;
     end = aux_bus_pull(time, end);
     const Ptr<FxFilter> effect = synthesizer->effect_bus->effect;
-    if (effect->length == 0) return append(end, {audio::clear(synth_buffers::aux_left, 2 * synth_buffers::size)});
-    return delay_line::pull<GameEffect>(effect, sub_frame_samples, end);
+    if (effect->length == 0) return append(end, {audio::clear(aux_left, 2 * size)});
+
+    // Both sides go into the line as one. The left side is there already, so it is brought down to its share.
+    const Ptr<s16> now = effect->write_position;
+    end =
+        append(end, {audio::mix(half_power - whole, aux_left, aux_left), audio::mix(half_power, aux_right, aux_left)});
+    end = fx_save_block(effect, now, aux_left, end);
+    end = append(end, {audio::clear(aux_right, size)});
+
+    s32 in = second_work, out = first_work;
+    Ptr<s16> reusable; // what a section has put into the line needs no loading
+    for (u32 i = 0; i < effect->section_count; ++i) {
+        const Ptr<DelaySection> section = effect->sections + i;
+        const Ptr<s16> input = now - section->input_tap, output = now - section->output_tap;
+        if (input == reusable) std::swap(in, out);
+        else end = fx_load_block(effect, input, in, sub_frame_samples, end);
+        end = fx_load_modulated(effect, section, out, end);
+
+        if (section->feed_forward != 0) end = append(end, {audio::mix(section->feed_forward, in, out)});
+        if (section->feedback != 0) {
+            end = append(end, {audio::mix(section->feedback, out, in)});
+            end = fx_save_block(effect, input, in, end);
+        }
+        if (section->lowpass) end = fx_filter_block(section->lowpass, out, end);
+        const bool modulated = bool(section->resampler);
+        if (!modulated) end = fx_save_block(effect, output, out, end);
+        if (section->gain != 0) end = append(end, {audio::mix(section->gain, out, aux_right)});
+        reusable = modulated ? null : output;
+    }
+
+    const Ptr<s16> next = now + sub_frame_samples;
+    effect->write_position = next > effect->line + effect->length ? next - effect->length : next;
+    return append(end, {audio::move(aux_right, aux_left, size)});
 }
 
 extern const std::span<const RoutineEntry> effect_unit_routines{
     routines<synth_set_fx_preset, fx_load_preset, fx_presets_max_sections, fx_presets_max_length, fx_set_section_param,
-             synth_alloc_fx, synth_alloc_fx_plain, fx_new_presets, fx_new_builtin, fx_pull, fx_save_block,
-             fx_load_block, fx_load_modulated, fx_filter_block>};
+             synth_alloc_fx, fx_new_presets, fx_pull, fx_save_block, fx_load_block, fx_load_modulated,
+             fx_filter_block>};
 
 } // namespace game

@@ -41,7 +41,7 @@ union EffectMemory {
     u8 bytes[24];
     Field<0x00, Ptr<DelaySection>> sections;
     Field<0x04, Ptr<s16>> line;
-    Field<0x08, Ptr<ResamplerFilter>> resampler;
+    Field<0x08, Ptr<TapResampler>> resampler;
     Field<0x0C, Ptr<u8>> resampler_state;
     Field<0x10, Ptr<LowpassFilter>> lowpass;
     Field<0x14, Ptr<u8>> lowpass_state;
@@ -62,7 +62,7 @@ GUEST_ROUTINE(0x800E82F8, fx_presets_max_sections);
 s32 fx_presets_max_length();
 GUEST_ROUTINE(0x800E833C, fx_presets_max_length);
 
-/// Changes one value of a section, as audio_fx_set_param does.
+/// Changes one value of a section, as change_section does.
 s32 fx_set_section_param(Ptr<FxFilter> effect, s32 number, Ptr<s32> value);
 GUEST_ROUTINE(0x800EAAC0, fx_set_section_param);
 
@@ -70,12 +70,8 @@ GUEST_ROUTINE(0x800EAAC0, fx_set_section_param);
 
 Ptr<FxFilter> synth_alloc_fx(s32 slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap);
 GUEST_ROUTINE(0x800E7E68, synth_alloc_fx);
-Ptr<FxFilter> synth_alloc_fx_plain(s32 slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap);
-GUEST_ROUTINE(0x800EBD90, synth_alloc_fx_plain);
 void fx_new_presets(Ptr<Ptr<FxFilter>> slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap);
 GUEST_ROUTINE(0x800E7EB8, fx_new_presets);
-void fx_new_builtin(Ptr<Ptr<FxFilter>> slot, Ptr<SynthConfig> config, Ptr<AudioHeap> heap);
-GUEST_ROUTINE(0x800E8FC0, fx_new_builtin);
 
 // --- a sub-frame -----------------------------------------------------------------------------------------------------
 

@@ -33,7 +33,7 @@ Ptr<AudioCommand> audio_frame(Ptr<AudioCommand> list, Ptr<s32> command_count, u3
             synthesizer->effect_bus->voices_end = list + capacity * i / sub_frames - commands_behind_voices();
         const s32 piece = std::min(samples, sub_frame_samples);
         synthesizer->output = output;
-        end = save_pull(synthesizer->time, end);
+        end = output_pull(synthesizer->time, end);
         samples -= piece;
         output += 4 * piece;
         synthesizer->time += piece;
@@ -43,7 +43,7 @@ Ptr<AudioCommand> audio_frame(Ptr<AudioCommand> list, Ptr<s32> command_count, u3
     return end;
 }
 
-Ptr<AudioCommand> save_pull(s32 time, Ptr<AudioCommand> end) {
+Ptr<AudioCommand> output_pull(s32 time, Ptr<AudioCommand> end) {
     end = main_bus_pull(time, end);
     return append(end, {audio::interleave(),
                         audio::save(synth_buffers::first_work, 2 * synth_buffers::size, synthesizer->output)});
@@ -71,6 +71,6 @@ void pvoices_collect() {
 }
 
 extern const std::span<const RoutineEntry> audio_frame_routines{
-    routines<audio_frame, save_pull, main_bus_pull, aux_bus_pull, pvoices_collect>};
+    routines<audio_frame, output_pull, main_bus_pull, aux_bus_pull, pvoices_collect>};
 
 } // namespace game

@@ -9,8 +9,8 @@ namespace game {
 Ptr<AudioCommand> audio_frame(Ptr<AudioCommand> list, Ptr<s32> command_count, u32 output, s32 samples);
 GUEST_ROUTINE(0x800EBA50, audio_frame);
 
-BusPull save_pull; // all of a sub-frame, to the output
-GUEST_ROUTINE(0x800EBD40, save_pull);
+BusPull output_pull; // all of a sub-frame, to the output
+GUEST_ROUTINE(0x800EBD40, output_pull);
 BusPull main_bus_pull;
 GUEST_ROUTINE(0x800EBDE0, main_bus_pull);
 BusPull aux_bus_pull; // the voices

@@ -1,5 +1,5 @@
 #include "game/sound/synthesizer/physical_voice.hpp"
-#include "game/sound/library/sound_data.hpp"
+#include "game/sound/synthesizer/decoder.hpp"
 #include "game/sound/synthesizer/effect_unit.hpp"
 
 #include <algorithm>
@@ -7,14 +7,15 @@
 namespace game {
 
 void pvoice_init(Ptr<PhysicalVoice> voice, Callback<FetchSetup> set_up_fetch, Ptr<AudioHeap> heap) {
-    voice->decoder_state = allocate<u8>(heap, 32);
-    voice->loop_state = allocate<u8>(heap, 32);
-    voice->wave = null;
-    voice->fetch = set_up_fetch(Ptr<u32>(voice.address + voice->fetch_state.offset));
-    voice->position = 0;
-    voice->used = 0;
-    voice->first = 1;
-    voice->next = 0;
+    const WaveReader& reader = *voice->reader;
+    reader.decoder_state = allocate<u8>(heap, 32);
+    reader.loop_state = allocate<u8>(heap, 32);
+    reader.wave = null;
+    reader.fetch = set_up_fetch(Ptr<u32>(Ptr<WaveReader>(voice->reader).address + reader.fetch_state.offset));
+    reader.position = 0;
+    reader.used = 0;
+    reader.first = 1;
+    reader.next = 0;
 
     voice->resampler_state = allocate<u8>(heap, 32);
     voice->ratio = 1;
@@ -47,41 +48,6 @@ void pvoice_init(Ptr<PhysicalVoice> voice, Callback<FetchSetup> set_up_fetch, Pt
 void pvoice_release(Ptr<PhysicalVoice> voice) {
     list_unlink(voice->node);
     list_link_after(voice->node, synthesizer->released_voices);
-}
-
-// --- sound data ------------------------------------------------------------------------------------------------------
-
-s32 load_param(Ptr<PhysicalVoice> voice, SoundChange change, u32 value) {
-    if (change == SoundChange::reset) sound_data::rewind(voice);
-    if (change == SoundChange::wave_table) {
-        voice->wave = Ptr<WaveTable>(value);
-        if (voice->wave) sound_data::set_wave(voice, voice->wave.value());
-    }
-    return 0;
-}
-s32 load_param_entry(Ptr<PhysicalVoice> voice, SoundChange change, u32 value) {
-    return load_param(voice, change, value);
-}
-
-/// Loads the next data to `place`, from whole 8 bytes on: returns how many of them lie before the data.
-static s32 load_data(Ptr<AudioCommand>& end, Ptr<PhysicalVoice> voice, s32 bytes, s32 place) {
-    const u32 address = voice->fetch(voice->next, bytes, voice->fetch_state);
-    const s32 before = address % 8;
-    end = append(end, {audio::load(place, (before + bytes + 7) & ~7, address - before)});
-    return before;
-}
-
-Ptr<AudioCommand> decoder_chunk(Ptr<AudioCommand> end, Ptr<PhysicalVoice> voice, s32 samples, s32 bytes, s16 output,
-                                s32 input, u32 continuation) {
-    if (bytes > 0) input += load_data(end, voice, bytes, input);
-    if (continuation & audio::from_loop) end = append(end, {audio::set_loop(voice->loop_state)});
-    voice->first = 0;
-    return append(end, {audio::decode(continuation, input, output, 2 * samples, voice->decoder_state)});
-}
-
-Ptr<AudioCommand> decoder_pull(Ptr<PhysicalVoice> voice, Ptr<s16> place, s32 samples, Ptr<AudioCommand> end) {
-    return voice->wave->kind == WaveKind::adpcm ? sound_data::pull_adpcm<decoder_chunk>(voice, place, samples, end)
-                                                : sound_data::pull_raw<load_data>(voice, place, samples, end);
 }
 
 // --- pitch -----------------------------------------------------------------------------------------------------------
@@ -168,14 +134,14 @@ static u32 make_ramp(const VolumeRamp& ramp, s16 volume, s32 length) {
 static bool fits_list(const PhysicalVoice& voice, Ptr<AudioCommand> end) {
     constexpr s32 without_loop = 12, for_a_pass = 4, most_samples = 2 * sub_frame_samples;
     const Ptr<AudioCommand> voices_end = synthesizer->effect_bus->voices_end;
-    const s32 loop_length = voice.loop_end - voice.loop_start;
+    const s32 loop_length = voice.reader->loop_end - voice.reader->loop_start;
     const s32 needed = without_loop + (loop_length > 0 ? for_a_pass * (most_samples / loop_length + 1) : 0);
     return !voices_end || end + needed <= voices_end;
 }
 
 Ptr<AudioCommand> envmixer_pull(Ptr<PhysicalVoice> voice, Ptr<s16> place, u32, u32, Ptr<AudioCommand> end,
                                 s32 samples) {
-    if (samples <= 0 || voice->playing != 1 || !voice->wave || !fits_list(*voice, end)) return end;
+    if (samples <= 0 || voice->playing != 1 || !voice->reader->wave || !fits_list(*voice, end)) return end;
     const Local<s16> input;
     *input = synth_buffers::second_work;
     end = resample_pull(voice, input, end);
@@ -214,14 +180,14 @@ s32 pvoice_param(Ptr<PhysicalVoice> voice, SoundChange change, u32 value) {
         voice->fraction = 0;
         voice->resampler_first = 1;
         voice->unity = 0;
-        return load_param(voice, change, value);
+        return decoder_param(voice, change, value);
     case SoundChange::start: voice->playing = 1; return 0;
-    default: return load_param(voice, change, value);
+    default: return decoder_param(voice, change, value);
     }
 }
 
 static void start_with_settings(Ptr<PhysicalVoice> voice, const UpdateEvent& event) {
-    load_param(voice, SoundChange::wave_table, event.wave.value().address);
+    decoder_param(voice, SoundChange::wave_table, event.wave.value().address);
     voice->unity = u16(event.unity_pitch);
     voice->ratio = std::bit_cast<float>(event.value.value());
     voice->pan = event.pan & 127;
@@ -246,7 +212,7 @@ static void apply(Ptr<PhysicalVoice> voice, const UpdateEvent& event) {
     case SoundChange::start_sound: start_with_settings(voice, event); break;
     case SoundChange::start_wave:
         voice->unity = u16(event.unity_pitch);
-        load_param(voice, SoundChange::wave_table, event.value);
+        decoder_param(voice, SoundChange::wave_table, event.value);
         voice->playing = 1;
         break;
     case SoundChange::stop: pvoice_param(voice, SoundChange::reset, 0); break;
@@ -294,7 +260,7 @@ Ptr<AudioCommand> pvoice_pull(Ptr<PhysicalVoice> voice, s32 time, Ptr<AudioComma
 }
 
 extern const std::span<const RoutineEntry> physical_voice_routines{
-    routines<pvoice_init, pvoice_release, pvoice_param, load_param, load_param_entry, pvoice_pull, envmixer_pull,
-             resample_pull, decoder_pull, decoder_chunk, volume_ramp_rate, ramp_value_at>};
+    routines<pvoice_init, pvoice_release, pvoice_param, pvoice_pull, envmixer_pull, resample_pull, volume_ramp_rate,
+             ramp_value_at>};
 
 } // namespace game

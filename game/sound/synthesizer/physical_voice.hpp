@@ -3,28 +3,25 @@
 #pragma once
 
 #include "game/sound/synthesizer/voices.hpp"
+#include "game/sound/synthesizer/wave_reader.hpp"
 
 namespace game {
+
+/// One side's way to its volume.
+union VolumeRamp {
+    u8 bytes[6];
+    Field<0, u16> fraction; // of the rate, in 65536ths
+    Field<2, s16> rate;     // what is added every eight samples
+    Field<4, s16> target;
+};
+static_assert(fits(&VolumeRamp::fraction, &VolumeRamp::rate, &VolumeRamp::target));
 
 union PhysicalVoice {
     u8 bytes[140];
     Inner<0x00, ListNode> node;
     Field<0x08, Ptr<VirtualVoice>> owner;
 
-    // The sound's data.
-    Field<0x0C, Ptr<u8>> decoder_state;
-    Field<0x10, Ptr<u8>> loop_state;
-    Field<0x14, s32> loop_start; // in samples
-    Field<0x18, s32> loop_end;
-    Field<0x1C, s32> loop_count; // how often the loop is still played; -1: for ever
-    Field<0x20, Ptr<WaveTable>> wave;
-    Field<0x24, s32> book_size;
-    Field<0x28, Callback<FetchRoutine>> fetch;
-    Field<0x2C, u32> fetch_state;
-    Field<0x30, s32> position; // in samples
-    Field<0x34, s32> used;     // samples of the frame that was decoded last
-    Field<0x38, u32> first;    // 1: begin with a fresh state
-    Field<0x3C, u32> next;     // the data to fetch next
+    Inner<0x0C, WaveReader> reader;
 
     // Its pitch.
     Field<0x40, Ptr<u8>> resampler_state;
@@ -41,7 +38,7 @@ union PhysicalVoice {
     Field<0x5E, s16> right_volume;
     Field<0x60, s16> dry;
     Field<0x62, s16> wet;
-    Inner<0x64, VolumeRamp> left; // here the rate is added, not multiplied by
+    Inner<0x64, VolumeRamp> left;
     Inner<0x6A, VolumeRamp> right;
     Field<0x70, s32> ramp_position; // in samples
     Field<0x74, s32> ramp_length;
@@ -52,30 +49,23 @@ union PhysicalVoice {
     Field<0x84, u32> playing;
     Field<0x88, s32> delay; // until a stolen voice is its new owner's; 0: it isn't stolen
 };
-static_assert(fits(&PhysicalVoice::node, &PhysicalVoice::owner, &PhysicalVoice::decoder_state,
-                   &PhysicalVoice::loop_state, &PhysicalVoice::loop_start, &PhysicalVoice::loop_end,
-                   &PhysicalVoice::loop_count, &PhysicalVoice::wave, &PhysicalVoice::book_size, &PhysicalVoice::fetch,
-                   &PhysicalVoice::fetch_state, &PhysicalVoice::position, &PhysicalVoice::used, &PhysicalVoice::first,
-                   &PhysicalVoice::next, &PhysicalVoice::resampler_state, &PhysicalVoice::ratio, &PhysicalVoice::unity,
-                   &PhysicalVoice::fraction, &PhysicalVoice::resampler_first, &PhysicalVoice::mixer_state,
-                   &PhysicalVoice::pan, &PhysicalVoice::volume, &PhysicalVoice::left_volume,
-                   &PhysicalVoice::right_volume, &PhysicalVoice::dry, &PhysicalVoice::wet, &PhysicalVoice::left,
-                   &PhysicalVoice::right, &PhysicalVoice::ramp_position, &PhysicalVoice::ramp_length,
-                   &PhysicalVoice::new_volumes, &PhysicalVoice::first_event, &PhysicalVoice::last_event,
-                   &PhysicalVoice::playing, &PhysicalVoice::delay));
+static_assert(fits(&PhysicalVoice::node, &PhysicalVoice::owner, &PhysicalVoice::reader, &PhysicalVoice::resampler_state,
+                   &PhysicalVoice::ratio, &PhysicalVoice::unity, &PhysicalVoice::fraction,
+                   &PhysicalVoice::resampler_first, &PhysicalVoice::mixer_state, &PhysicalVoice::pan,
+                   &PhysicalVoice::volume, &PhysicalVoice::left_volume, &PhysicalVoice::right_volume,
+                   &PhysicalVoice::dry, &PhysicalVoice::wet, &PhysicalVoice::left, &PhysicalVoice::right,
+                   &PhysicalVoice::ramp_position, &PhysicalVoice::ramp_length, &PhysicalVoice::new_volumes,
+                   &PhysicalVoice::first_event, &PhysicalVoice::last_event, &PhysicalVoice::playing,
+                   &PhysicalVoice::delay));
 
 void pvoice_init(Ptr<PhysicalVoice> voice, Callback<FetchSetup> set_up_fetch, Ptr<AudioHeap> heap);
 GUEST_ROUTINE(0x800E93AC, pvoice_init);
 void pvoice_release(Ptr<PhysicalVoice> voice); // free from the end of the frame on
 GUEST_ROUTINE(0x800EBC5C, pvoice_release);
 
-/// Does at once what an event asks for. Always 0, as are the two that follow.
+/// Does at once what an event asks for. Always 0.
 s32 pvoice_param(Ptr<PhysicalVoice> voice, SoundChange change, u32 value);
 GUEST_ROUTINE(0x800E9A58, pvoice_param);
-s32 load_param(Ptr<PhysicalVoice> voice, SoundChange change, u32 value);
-GUEST_ROUTINE(0x800EA2F8, load_param);
-s32 load_param_entry(Ptr<PhysicalVoice> voice, SoundChange change, u32 value);
-GUEST_ROUTINE(0x800EA78C, load_param_entry);
 
 // --- a sub-frame of a voice ------------------------------------------------------------------------------------------
 
@@ -86,12 +76,6 @@ Ptr<AudioCommand> envmixer_pull(Ptr<PhysicalVoice> voice, Ptr<s16> place, u32, u
 GUEST_ROUTINE(0x800E9AFC, envmixer_pull);
 Ptr<AudioCommand> resample_pull(Ptr<PhysicalVoice> voice, Ptr<s16> place, Ptr<AudioCommand> end);
 GUEST_ROUTINE(0x800EA5D0, resample_pull);
-/// Leaves in `place` where the samples begin.
-Ptr<AudioCommand> decoder_pull(Ptr<PhysicalVoice> voice, Ptr<s16> place, s32 samples, Ptr<AudioCommand> end);
-GUEST_ROUTINE(0x800E9EB0, decoder_pull);
-Ptr<AudioCommand> decoder_chunk(Ptr<AudioCommand> end, Ptr<PhysicalVoice> voice, s32 samples, s32 bytes, s16 output,
-                                s32 input, u32 continuation);
-GUEST_ROUTINE(0x800EA484, decoder_chunk);
 
 // --- volumes ---------------------------------------------------------------------------------------------------------
 

@@ -23,14 +23,6 @@ void synth_init(Ptr<Synthesizer> globals, Ptr<SynthConfig> config) {
     synth_new(config);
 }
 
-void synth_init_plain(Ptr<Synthesizer> globals, Ptr<SynthConfig> config) {
-    if (audio_globals) return;
-    audio_globals = globals;
-    if (synthesizer) return;
-    synthesizer = globals;
-    synth_new_plain(config);
-}
-
 void synth_close() {
     if (!audio_globals) return;
     synth_clear_clients();
@@ -40,9 +32,9 @@ void synth_close() {
 
 void synth_clear_clients() { synthesizer->clients = null; }
 
-static void create(const SynthConfig& config, decltype(synth_alloc_fx)* create_effect) {
-    const Ptr<AudioHeap> heap = config.heap;
-    const s32 voice_count = config.voice_count;
+void synth_new(Ptr<SynthConfig> config) {
+    const Ptr<AudioHeap> heap = config->heap;
+    const s32 voice_count = config->voice_count;
     const Synthesizer& synth = *synthesizer.value();
     synth.clients = null;
     synth.client_time = 0;
@@ -50,10 +42,10 @@ static void create(const SynthConfig& config, decltype(synth_alloc_fx)* create_e
     synth.voice_count = voice_count;
     synth.list_capacity = 0;
     synth.longest_sub_frame = sub_frame_samples;
-    synth.output_rate = config.output_rate;
+    synth.output_rate = config->output_rate;
     synth.effect_bus_count = 1;
     synth.output = 0;
-    synth.set_up_fetch = config.set_up_fetch;
+    synth.set_up_fetch = config->set_up_fetch;
 
     const auto bus = allocate<EffectBus>(heap);
     synth.effect_bus = bus;
@@ -63,8 +55,8 @@ static void create(const SynthConfig& config, decltype(synth_alloc_fx)* create_e
     bus->sources = allocate<Ptr<PhysicalVoice>>(heap, voice_count);
     bus->effect = null;
     synth.main_bus = allocate<MainBus>(heap);
-    if (config.effect != EffectKind::none) {
-        bus->effect = create_effect(0, pointer_to(config), heap);
+    if (config->effect != EffectKind::none) {
+        bus->effect = synth_alloc_fx(0, config, heap);
         synth.main_bus->pull = callback<fx_pull>;
     } else {
         synth.main_bus->pull = callback<aux_bus_pull>;
@@ -76,18 +68,15 @@ static void create(const SynthConfig& config, decltype(synth_alloc_fx)* create_e
     for (Ptr<PhysicalVoice> voice = voices; voice < voices + voice_count; ++voice) {
         list_link_after(voice->node, synth.free_voices);
         voice->owner = null;
-        pvoice_init(voice, config.set_up_fetch, heap);
+        pvoice_init(voice, config->set_up_fetch, heap);
         bus->sources[bus->source_count++] = voice;
     }
 
-    const auto events = allocate<UpdateEvent>(heap, config.event_count);
+    const auto events = allocate<UpdateEvent>(heap, config->event_count);
     synth.free_events = null;
-    for (s32 i = 0; i < config.event_count; ++i) synth_event_free(events + i);
+    for (s32 i = 0; i < config->event_count; ++i) synth_event_free(events + i);
     synth.heap = heap;
 }
-
-void synth_new(Ptr<SynthConfig> config) { create(*config, synth_alloc_fx); }
-void synth_new_plain(Ptr<SynthConfig> config) { create(*config, synth_alloc_fx_plain); }
 
 // --- clients and events ----------------------------------------------------------------------------------------------
 
@@ -119,8 +108,7 @@ s32 time_to_samples(s32 microseconds) { return to_samples(microseconds, *synth_c
 s32 time_to_samples16(s32 microseconds) { return to_samples(microseconds, *synth_clock_16) & ~15; }
 
 extern const std::span<const RoutineEntry> synthesizer_routines{
-    routines<synth_init, synth_config_use_game_fx, synth_new, synth_init_plain, synth_new_plain, synth_close,
-             synth_clear_clients, synth_add_client, synth_event_alloc, synth_event_free, time_to_samples,
-             time_to_samples16>};
+    routines<synth_init, synth_config_use_game_fx, synth_new, synth_close, synth_clear_clients, synth_add_client,
+             synth_event_alloc, synth_event_free, time_to_samples, time_to_samples16>};
 
 } // namespace game

@@ -1,12 +1,85 @@
 /// The game's synthesizer. Clients change its voices on the sample clock; for each frame of sound it writes one list of
-/// commands for the audio microcode. It grew out of the sound library's and shares many of its records.
+/// commands for the audio microcode.
 #pragma once
 
-#include "game/sound/library/driver.hpp"
+#include "game/sound/synthesizer/commands.hpp"
+#include "game/sound/synthesizer/delay_line.hpp"
+#include "game/sound/synthesizer/heap.hpp"
+#include "game/sound/synthesizer/list.hpp"
+#include "game/sound/synthesizer/wave_table.hpp"
 
 namespace game {
 
 union EffectBus;
+
+// --- what clients and voices tell each other -------------------------------------------------------------------------
+
+enum class EffectKind : u8 { none, room, hall, chorus, flanger, echo, custom };
+
+union SynthConfig {
+    u8 bytes[36];
+    Field<0x04, s32> voice_count;
+    Field<0x08, s32> event_count;
+    Field<0x10, Callback<FetchSetup>> set_up_fetch;
+    Field<0x14, Ptr<AudioHeap>> heap;
+    Field<0x18, s32> output_rate;
+    Field<0x1C, EffectKind> effect;
+    Field<0x20, Ptr<EffectParameters>> custom_effect;
+};
+static_assert(fits(&SynthConfig::voice_count, &SynthConfig::event_count, &SynthConfig::set_up_fetch, &SynthConfig::heap,
+                   &SynthConfig::output_rate, &SynthConfig::effect, &SynthConfig::custom_effect));
+
+/// Whoever plays something: called on the sample clock, it returns the microseconds until it wants to be called again.
+union SynthClient {
+    u8 bytes[20];
+    Field<0x00, Ptr<SynthClient>> next;
+    Field<0x08, Callback<s32(Ptr<SynthClient>)>> serve;
+    Field<0x10, s32> next_time; // in samples
+};
+static_assert(fits(&SynthClient::next, &SynthClient::serve, &SynthClient::next_time));
+
+/// What a voice can be told, with a value. Only the unused library's voices know `source`, `add_source` and `output`.
+enum class SoundChange : s16 {
+    release_voice = 0,
+    source = 1,
+    add_source = 2,
+    add_event = 3, // a change that waits for its time
+    reset = 4,
+    wave_table = 5,
+    output = 6, // where in guest memory the next sub-frame goes
+    pitch = 7,  // a float
+    unity_pitch = 8,
+    start = 9,
+    volume = 11,
+    pan = 12,
+    start_sound = 13, // with everything that a sound needs
+    start_wave = 14,
+    stop = 15,
+    effect_mix = 16,
+};
+
+/// A change of a voice at a sample time. What the values mean depends on the change.
+union UpdateEvent {
+    u8 bytes[28];
+    Field<0x00, Ptr<UpdateEvent>> next;
+    Field<0x04, s32> time;
+    Field<0x08, SoundChange> change;
+    Field<0x0A, s16> unity_pitch; // when a sound starts
+    Field<0x0C, u32> value;
+    Field<0x10, s32> ramp_length; // of a volume
+
+    // Of a sound that starts; its value is the pitch.
+    Field<0x10, s16> volume;
+    Field<0x12, u8> pan;
+    Field<0x13, u8> effect_mix;
+    Field<0x14, s32> start_ramp_length;
+    Field<0x18, Ptr<WaveTable>> wave;
+};
+static_assert(fits(&UpdateEvent::next, &UpdateEvent::time, &UpdateEvent::change, &UpdateEvent::unity_pitch,
+                   &UpdateEvent::value, &UpdateEvent::volume, &UpdateEvent::pan, &UpdateEvent::effect_mix,
+                   &UpdateEvent::start_ramp_length, &UpdateEvent::wave));
+
+// --- the synthesizer -------------------------------------------------------------------------------------------------
 
 /// Adds the commands for one sub-frame; `time` is that of its first sample.
 using BusPull = Ptr<AudioCommand>(s32 time, Ptr<AudioCommand> end);
@@ -69,12 +142,6 @@ GUEST_ROUTINE(0x800E82E0, synth_config_use_game_fx);
 void synth_new(Ptr<SynthConfig> config);
 GUEST_ROUTINE(0x800E7BF8, synth_new);
 
-/// The same with the effect that the configuration asks for. The game never takes this way.
-void synth_init_plain(Ptr<Synthesizer> globals, Ptr<SynthConfig> config);
-GUEST_ROUTINE(0x800EB1A0, synth_init_plain);
-void synth_new_plain(Ptr<SynthConfig> config);
-GUEST_ROUTINE(0x800EB7E0, synth_new_plain);
-
 void synth_close();
 GUEST_ROUTINE(0x800EB1E4, synth_close);
 void synth_clear_clients();
@@ -91,6 +158,11 @@ GUEST_ROUTINE(0x800EBBB8, synth_event_alloc);
 void synth_event_free(Ptr<UpdateEvent> event);
 GUEST_ROUTINE(0x800EBBE4, synth_event_free);
 
+union SampleClock {
+    u8 bytes[16];
+    Field<0, double> microseconds; // in a second
+    Field<8, double> rounding;
+};
 inline constexpr Global<0x8011CD40, SampleClock> synth_clock;
 inline constexpr Global<0x8011CD50, SampleClock> synth_clock_16;
 

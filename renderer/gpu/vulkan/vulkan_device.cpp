@@ -194,7 +194,10 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
     for (const VkMemoryHeap& heap : std::span(memory.memoryHeaps, memory.memoryHeapCount))
         if (heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT)
             description.dedicatedVideoMemory = std::max(description.dedicatedVideoMemory, heap.size);
-    capabilities.preferHDR = description.dedicatedVideoMemory > 512 << 20;
+    // Where the memory is the machine's own, it is too slow for 16 bits a channel, however much there is.
+    const bool hasOwnMemory =
+        !description.isProcessor && properties.deviceType != VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU;
+    capabilities.preferHDR = hasOwnMemory && description.dedicatedVideoMemory > 512 << 20;
     return true;
 }
 

@@ -8,7 +8,7 @@
 namespace Ulvo {
 
 VulkanPool::VulkanPool(VulkanDevice* device, const RenderPoolDesc& desc) : device(device) {
-    succeeded(device->allocator->createPool(desc, memory), "vmaCreatePool");
+    succeeded(device->allocator->createPool(desc, memory), "Creating a memory pool");
 }
 
 VulkanPool::~VulkanPool() {

@@ -68,7 +68,7 @@ VulkanTexture::VulkanTexture(VulkanDevice* device, VulkanPool* pool, const Rende
         .pQueueFamilyIndices = device->usedFamilies.data(),
         .initialLayout = VK_IMAGE_LAYOUT_UNDEFINED};
     const VulkanMemoryRequest request{.pool = pool ? pool->memory.get() : nullptr, .committed = desc.committed};
-    if (succeeded(device->allocator->createImage(info, request, image, allocation), "vmaCreateImage")) createView();
+    if (succeeded(device->allocator->createImage(info, request, image, allocation), "Creating an image")) createView();
 }
 
 VulkanTexture::VulkanTexture(VulkanDevice* device, VkImage image, VkFormat format, const RenderTextureDesc& desc)

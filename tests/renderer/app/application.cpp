@@ -280,12 +280,13 @@ TEST_F(RendererWindow, IsOpenedWhenTheOwnerHasNone) {
     expectPicture("1280x720 srgb(0,255,0) srgb(0,0,255)");
 }
 
-/// A developer at work: the game draws all the time, and a mouse clicks on what stands where it always does.
+/// A developer at work: the game draws all the time, each frame by two lists, and a mouse clicks on what stands where
+/// it always does.
 class DebuggedWindow : public RendererWindow {
 protected:
     void SetUp() override {
         RendererWindow::SetUp();
-        SDL_Window* const window = openWindow();
+        window = openWindow();
         SDL_SetWindowSize(window, 960, 720);
         start(window, true);
         play();
@@ -293,11 +294,16 @@ protected:
     }
     void play(int updates = 5) override {
         for (int i = 0; i < updates; ++i) {
-            const Commands drawn = lists::head + fill(background) + Commands{{0xED000000, 0x00020020}} +
-                                   fill(++corner << 16 | 1) + lists::fullSync + lists::end;
-            std::memcpy(memory + list, drawn.data(), drawn.size() * sizeof drawn[0]);
+            const Commands world = lists::head + lists::oneCycle + lists::opaque + primitiveOnly +
+                                   Commands{{0xFA000000, background}} + everything + end;
+            const Commands overlay = begin + primitiveOnly +
+                                     Commands{{0xFA000000, rightSide}, {0xED280000, 0x005003C0}} + everything +
+                                     Commands{{0xED000000, 0x00020020}} + fill(++corner << 16 | 1) + end;
             renderer->interrupts = 0;
-            renderer->run(list);
+            for (const Commands& drawn : {world, overlay}) {
+                std::memcpy(memory + list, drawn.data(), drawn.size() * sizeof drawn[0]);
+                renderer->run(list);
+            }
             SDL_PumpEvents();
             renderer->update(image);
         }
@@ -310,7 +316,8 @@ protected:
         act("xdotool click 1");
     }
 
-    uint32_t background = 0x07C107C1;
+    SDL_Window* window = nullptr;
+    uint32_t background = 0x00FF00FF, rightSide = 0x00FF00FF;
 };
 
 TEST_F(DebuggedWindow, ChangesAndStoresSettings) {
@@ -335,7 +342,7 @@ TEST_F(DebuggedWindow, HoldsThePictureWhileTheGameGoesOn) {
     click(200, 97);
     click(100, 120);
     press("F1");
-    background = 0x003F003F;
+    background = rightSide = 0x0000FFFF;
     expectPicture(green);
     EXPECT_EQ(renderer->interrupts, graphicsInterrupts);
     press("F1");
@@ -344,4 +351,22 @@ TEST_F(DebuggedWindow, HoldsThePictureWhileTheGameGoesOn) {
     press("F1");
     expectPicture(blue);
     EXPECT_EQ(renderer->interrupts, graphicsInterrupts);
+}
+
+/// The colours are none that console memory can hold.
+TEST_F(DebuggedWindow, DrawsTheHeldFrameAnewForAnotherSize) {
+    renderer->application.userConfig.resolution = ResolutionMode::WindowIntegerScale;
+    renderer->application.pushUserConfiguration(true);
+    background = 0x641428FF;
+    rightSide = 0x146428FF;
+    click(200, 97);
+    click(100, 120);
+    press("F1");
+    const std::string colors = " srgb(100,20,40) srgb(20,100,40)";
+    expectPicture("960x720" + colors);
+    background = rightSide = 0x0000FFFF;
+    for (const auto& [width, height] : {std::pair(640, 480), std::pair(1280, 960)}) {
+        SDL_SetWindowSize(window, width, height);
+        expectPicture(std::to_string(width) + 'x' + std::to_string(height) + colors);
+    }
 }

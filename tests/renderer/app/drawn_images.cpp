@@ -310,6 +310,23 @@ TEST_F(EnlargedImages, NeedNotReachTheMemory) {
     EXPECT_EQ(pixel(100, 100), red);
 }
 
+/// Blinking things come back after some time. Nobody but the picture needs their texture then.
+TEST_F(EnlargedImages, ShowTexturesThatWereAwayForAWhile) {
+    screen.application.enhancementFlags.renderToRAM = false;
+    for (uint32_t i = 0; i < 4 * 4; ++i) memory.write16(texture + 2 * i, green);
+    const Commands rectangle = smallTexture + Commands{{0xE4050050, 0x00028028}} + texelSteps;
+    const auto show = [&](bool withTexture) {
+        draw(lists::head + fill(0xF801F801) + begin + (withTexture ? rectangle : Commands{}) + end);
+        ++screen.vi.burst;
+        return pixelOf(screen.show(image), 15, 15);
+    };
+    for (const int away : {5, 6, 7, 8, 9}) {
+        for (int frame = 0; frame < 4; ++frame) EXPECT_EQ(show(true), screenGreen) << away << ", " << frame;
+        for (int frame = 0; frame < away; ++frame) EXPECT_EQ(show(false), screenRed);
+    }
+    EXPECT_EQ(show(true), screenGreen);
+}
+
 /// Interlaced pictures have so many rows that they are enlarged half as much; parts of them are drawn and read alike.
 TEST_F(EnlargedImages, CanHave480Rows) {
     const Image tall{image, Size16Bit, 640};
@@ -366,6 +383,7 @@ TEST_F(DrawnImages, CanBeShownAsSoonAsTheyAreDrawn) {
     screen.application.presentSettings.presentationMode = PresentationMode::PresentEarly;
     screen.application.pushPresentSettings();
     draw(lists::head + fill(0x07C107C1) + drawInto({}) + fill(0x003F003F) + end);
+    screen.application.endFrame();
     screen.application.waitForQueues();
     const RenderPicture picture = screen.application.readPicture();
     EXPECT_EQ(picture.pixels[1], 255) << "green, before the console's screen changes";

@@ -22,11 +22,14 @@ protected:
 
     /// Draws the triangle, moved to the right by x, and shows the image until all of it was on the screen.
     void drawAt(float x, const Commands& background = fill(0x00010001)) {
+        drawWorld(x, background);
+        screen.show(image);
+    }
+    void drawWorld(float x, const Commands& background = fill(0x00010001)) {
         memory.writeMatrix(modelMatrix, translationMatrix({x, 0, 0}));
         const Commands twoFramesASecond{{0xE0554C56, 0x10000064}, {0x64000009, 2}};
         draw(twoFramesASecond + lists::head + background + begin + flatView + Commands{{0xDA380005, viewMatrix}} +
              shadeOnly + loadVertices + triangle + end);
-        screen.show(image);
     }
 
     std::vector<RenderPicture> takePictures() {
@@ -71,6 +74,21 @@ TEST_F(InBetweenFrames, FollowWhatMoves) {
     memory.write16(image, 0xFFFF);
     screen.show(image);
     EXPECT_EQ(takePlaces(), (Places{60, 60}));
+}
+
+TEST_F(InBetweenFrames, AreMadeOfAllListsTogether) {
+    const auto drawBoth = [this](float x) {
+        drawWorld(x);
+        draw(begin + primitiveOnly + Commands{{0xFA000000, 0x0000FFFF}} + square + end, list + 0x8000);
+        screen.show(image);
+    };
+    drawBoth(0);
+    drawBoth(30);
+    takePlaces();
+    drawBoth(60);
+    for (const RenderPicture& picture : pictures)
+        EXPECT_EQ(picture.pixels[(15 * picture.width + 15) * 4], 255) << "the blue square is in each";
+    EXPECT_EQ(takePlaces(), (Places{30, 40, 50, 60}));
 }
 
 TEST_F(InBetweenFrames, FollowTheCameraButNotItsCuts) {

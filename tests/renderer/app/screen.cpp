@@ -119,6 +119,65 @@ TEST_F(WideWindow, ShowsOtherSettingsAtOnce) {
     EXPECT_TRUE(std::equal(first.pixels.begin() + firstRows, first.pixels.end(), last.pixels.begin() + firstRows));
 }
 
+/// Each part of a split screen has a view of its own, and flat things over it. All of it stays as far apart as in a
+/// narrow picture, and nothing of the view is seen beside its part.
+TEST_F(WideWindow, KeepsViewsWithWhatLiesOverThem) {
+    UserConfiguration& user = screen.application.userConfig;
+    user.resolution = ResolutionMode::WindowIntegerScale;
+    user.aspectRatio = AspectRatioMode::Expand;
+    screen.application.pushUserConfiguration(true);
+    constexpr uint32_t viewports = 0x600;
+    Commands scene = lists::head + fill(0x07C107C1) + begin;
+    for (uint32_t part = 0; part < 4; ++part) {
+        const uint32_t left = part % 2 * 160, top = part / 2 * 120, right = left + 160, bottom = top + 120;
+        const uint16_t view[]{320, 240, 511, 0, uint16_t(left * 4 + 320), uint16_t(top * 4 + 240), 511, 0};
+        for (uint32_t i = 0; i < 8; ++i) memory.write16(viewports + 16 * part + 2 * i, view[i]);
+        scene = scene + Commands{{0xED000000 | left << 14 | top << 2, right << 14 | bottom << 2}} + flatView +
+                Commands{{0xDC080008, viewports + 16 * part}} + shadeOnly + loadVertices + triangle + primitiveOnly +
+                Commands{{0xFA000000, 0x0000FFFF},
+                         {0xF6000000 | (left + 90) << 14 | (top + 70) << 2, (left + 80) << 14 | (top + 60) << 2}};
+    }
+    draw(scene + end);
+    const Picture picture = screen.show(image);
+    for (uint32_t part = 0; part < 4; ++part) {
+        const uint32_t middle = 160 + (part % 2 * 160 + 80) * 3, row = (part / 2 * 120 + 60) * 3;
+        const std::string what = "part " + std::to_string(part);
+        expectColor(picture, middle - 20 * 3 + 3, row, {255, 0, 0}, what);
+        expectColor(picture, middle - 20 * 3 - 3, row, {0, 255, 0}, what);
+        expectColor(picture, middle - 3, row + 3, {0, 255, 0}, what); // below the triangle's long side
+        expectColor(picture, middle + 3, row + 3, {0, 0, 255}, what);
+        expectColor(picture, middle + 10 * 3 + 3, row + 3, {0, 255, 0}, what);
+    }
+}
+
+/// A list that lies over the world may draw in a part of the screen only.
+TEST_F(WideWindow, KeepsTheShapeOfFlatThings) {
+    UserConfiguration& user = screen.application.userConfig;
+    user.resolution = ResolutionMode::WindowIntegerScale;
+    user.aspectRatio = AspectRatioMode::Expand;
+    screen.application.pushUserConfiguration(true);
+    const struct {
+        const char* what;
+        uint32_t left, top, right, bottom;
+        bool drawsWorld = true;
+    } cases[] = {{"the whole screen", 0, 0, 320, 240},
+                 {"the upper half", 0, 0, 320, 120},
+                 {"a letterbox", 0, 30, 320, 210},
+                 {"the left half", 0, 0, 160, 240},
+                 {"a letterbox alone", 0, 30, 320, 210, false}};
+    for (const auto& c : cases) {
+        if (c.drawsWorld) draw(lists::head + fill(0x07C107C1) + end);
+        draw(begin + Commands{{0xED000000 | c.left << 14 | c.top << 2, c.right << 14 | c.bottom << 2}} + primitiveOnly +
+                 Commands{{0xFA000000, 0x0000FFFF}, {0xF6000000 | 120 << 14 | 80 << 2, 100 << 14 | 60 << 2}} + end,
+             list + 0x8000);
+        ++screen.vi.burst;
+        const Picture picture = screen.show(image);
+        constexpr uint32_t left = 160 + 100 * 3, row = 70 * 3;
+        for (const uint32_t x : {left + 2, left + 57}) expectColor(picture, x, row, {0, 0, 255}, c.what);
+        for (const uint32_t x : {left - 3, left + 62}) expectColor(picture, x, row, {0, 255, 0}, c.what);
+    }
+}
+
 /// The game's processor paints a line, and the screen changes again before that could be shown.
 TEST_F(WideWindow, KeepsWhatWasPaintedTooLateToBeShown) {
     std::latch isDrawing{1}, mayGoOn{1};

@@ -20,6 +20,7 @@ protected:
         write("pack/sub/deeper/b.txt", "seven..");
         fs::create_directories("pack/empty");
         fs::create_symlink("../secret.txt", "pack/link.txt");
+        fs::create_symlink("circle", "pack/circle");
     }
 
     const FileSystemDirectory folder{fs::absolute("pack")};
@@ -68,8 +69,8 @@ TEST(MappedFile, HoldsTheFile) {
 TEST(MappedFile, TellsWhatFails) {
     write("./empty", "");
     const std::pair<const char*, const char*> cases[] = {
-        {"missing", "CreateFileW for missing failed with error 2.\n"},
-        {"empty", "CreateFileMappingW failed with error 22.\n"},
+        {"missing", "Opening missing failed with error 2.\n"},
+        {"empty", "Mapping empty failed with error 22.\n"},
     };
     for (const auto& [name, message] : cases) {
         testing::internal::CaptureStderr();

@@ -10,18 +10,14 @@ using namespace Ulvo;
 
 namespace {
 
-/// A window that is moved, resized and minimised all the time.
-class RestlessWindow final : public RenderSwapChain {
+class FakeWindow : public RenderSwapChain {
 public:
     bool present(uint32_t, RenderCommandSemaphore**, uint32_t) override {
         ++presented;
-        return random() % 32 != 0;
+        return true;
     }
     void wait() override {}
-    bool resize() override {
-        width = random() % 16 ? 320 + random() % 4 : 0;
-        return width > 0;
-    }
+    bool resize() override { return true; }
     bool needsResize() const override { return width == 0; }
     void setVsyncEnabled(bool) override {}
     bool isVsyncEnabled() const override { return true; }
@@ -31,18 +27,57 @@ public:
     uint32_t getTextureCount() const override { return 2; }
     bool acquireTexture(RenderCommandSemaphore*, uint32_t* index) override {
         *index = 0;
-        return random() % 32 != 0;
+        return true;
     }
     RenderWindow getWindow() const override { return nullptr; }
     bool isEmpty() const override { return width == 0; }
     uint32_t getRefreshRate() const override { return 0; }
 
-    uint32_t presented = 0;
+    std::atomic<uint32_t> presented = 0;
+
+protected:
+    uint32_t width = 320;
 
 private:
-    uint32_t width = 0;
     fake::Texture texture;
+};
+
+/// Is moved, resized and minimised all the time.
+class RestlessWindow final : public FakeWindow {
+public:
+    RestlessWindow() { width = 0; }
+    bool present(uint32_t index, RenderCommandSemaphore** semaphores, uint32_t count) override {
+        return FakeWindow::present(index, semaphores, count) && random() % 32 != 0;
+    }
+    bool resize() override {
+        width = random() % 16 ? 320 + random() % 4 : 0;
+        return width > 0;
+    }
+    bool acquireTexture(RenderCommandSemaphore* semaphore, uint32_t* index) override {
+        return FakeWindow::acquireTexture(semaphore, index) && random() % 32 != 0;
+    }
+
+private:
     std::minstd_rand random;
+};
+
+/// Takes its time for each picture, either before it is drawn or after.
+class SlowWindow final : public FakeWindow {
+public:
+    explicit SlowWindow(bool givesTexturesSlowly) : givesTexturesSlowly(givesTexturesSlowly) {}
+
+    bool present(uint32_t index, RenderCommandSemaphore** semaphores, uint32_t count) override {
+        if (!givesTexturesSlowly) sleepMilliseconds(timeForPicture);
+        return FakeWindow::present(index, semaphores, count);
+    }
+    bool acquireTexture(RenderCommandSemaphore* semaphore, uint32_t* index) override {
+        if (givesTexturesSlowly) sleepMilliseconds(timeForPicture);
+        return FakeWindow::acquireTexture(semaphore, index);
+    }
+
+private:
+    static constexpr uint32_t timeForPicture = 100;
+    const bool givesTexturesSlowly;
 };
 
 /// Draws, shows and changes settings as it comes.
@@ -89,7 +124,7 @@ TEST(HandOver, OfFramesWithoutAnyRhythm) {
     EXPECT_GT(game.window.presented, 100u);
 
     // What the processor painted was used, whether it was shown or not.
-    FramebufferTexturePool& pool = game.queues.presents->changeTextures;
+    FramebufferTexturePool& pool = game.queues.shared.paintedPixels.textures;
     for (uint64_t id = 0; FramebufferTexture* const texture = pool.find(id); ++id) EXPECT_FALSE(texture->inUse) << id;
 }
 
@@ -116,6 +151,32 @@ TEST(HandOver, ShowsEveryFrameOfASlowGpu) {
     }
     queues.wait();
     EXPECT_EQ(shown, 20u);
+}
+
+/// Fifty frames in half a second, of which the display shows five.
+TEST(HandOver, NeverWaitsForTheDisplay) {
+    for (const bool givesTexturesSlowly : {false, true})
+        for (const bool isProcessor : {false, true})
+            for (const bool showsFramesBetween : {false, true}) {
+                fake::Interface interface;
+                fake::Device device;
+                device.description.isProcessor = isProcessor;
+                SlowWindow window(givesTexturesSlowly);
+                Queues queues(interface, device, window);
+                if (showsFramesBetween) queues.showFramesBetween();
+                const Timestamp start = now();
+                for (int64_t frame = 1; frame <= 50; ++frame) {
+                    queues.draw(0x100000 + uint32_t(frame % 2) * 0x40000, {{0}}, showsFramesBetween ? 2 : 0);
+                    queues.show(0x100000 + uint32_t(frame % 2) * 0x40000);
+                    preciseSleepUntil(start + frame * 10'000'000);
+                }
+                queues.shared.drawnWorkloads.waitFor(queues.workloadId);
+                const std::string what = std::string(givesTexturesSlowly ? "slow textures" : "slow presents") +
+                                         (isProcessor ? ", no GPU" : "") +
+                                         (showsFramesBetween ? ", frames in between" : "");
+                EXPECT_LT(elapsedSeconds(start), 1.5) << what;
+                EXPECT_GE(window.presented, 3u) << what;
+            }
 }
 
 TEST(HandOver, EndsAtAnyMoment) {

@@ -11,8 +11,9 @@ class QueuedPictures : public GpuTest {
 protected:
     void SetUp() override {
         GpuTest::SetUp();
-        window.emplace(device.get(), 320, 240, 2, RenderFormat::B8G8R8A8_UNORM);
+        openWindow();
     }
+    void openWindow() { window.emplace(device.get(), 320, 240, 2, RenderFormat::B8G8R8A8_UNORM); }
 
     /// 0xRRGGBB
     uint32_t shownColor(uint32_t x, uint32_t y = 120) {
@@ -48,6 +49,7 @@ TEST_F(QueuedPictures, EndWhereTheDebuggerStops) {
 /// Each frame covers half of the last one, also when it is drawn three times.
 TEST_F(QueuedPictures, AreAntialiasedInBetweenToo) {
     for (const bool hardwareResolve : {false, true}) {
+        openWindow(); // the queues before have taken a texture of the last one
         Queues queues(*interface, *device, *window, {.sampleCount = 4}, hardwareResolve);
         queues.showFramesBetween();
         std::vector<uint32_t> left, right;

@@ -83,25 +83,26 @@ public:
         record.debugStop = debugStop;
         record.workloadId = workloadId;
         record.presentId = presentId;
-        workloads->ring.advance();
+        workloads->handOver();
     }
 
     /// With or without something that the processor painted on the image.
     void show(uint32_t image, bool painted = false) {
         using namespace Ulvo;
         PresentRecord& record = presents->ring.current();
-        record.framebufferChanges.clear();
+        record.isPainted = painted;
         if (painted) {
-            const std::lock_guard lock(presents->changesMutex);
-            const uint64_t texture = presents->changeTextures.get(&painting, false, 320, 240, false).id;
-            record.framebufferChanges.push_back(RamUploadOperation{image, texture});
+            const std::lock_guard lock(shared.paintedPixels.mutex);
+            const uint64_t texture = shared.paintedPixels.textures.get(&painting, false, 320, 240, false).id;
+            shared.paintedPixels.add(std::array<FramebufferOperation, 1>{RamUploadOperation{image, texture}},
+                                     workloadId);
         }
         record.vi = {.status = 2, .origin = image + 640, .width = 320, .hStart = 0x006C02EC, .vStart = 0x002501FF};
         record.vi.xScale = 0x200;
         record.vi.yScale = 0x400;
         record.workloadId = workloadId;
         record.presentId = ++presentId;
-        presents->ring.advance();
+        presents->handOver();
     }
 
     /// Returns when all of it has been drawn and shown.

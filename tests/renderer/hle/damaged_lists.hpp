@@ -4,7 +4,7 @@
 
 #include "renderer/common/console_memory.hpp"
 #include "renderer/hle/display_list_interpreter.hpp"
-#include "renderer/hle/state.hpp"
+#include "renderer/hle/frame_submission.hpp"
 
 #include <sys/mman.h>
 #include <unistd.h>
@@ -39,6 +39,7 @@ public:
         using namespace Ulvo;
         uint32_t interrupts = 0;
         State state(memory, &interrupts, [] {});
+        FrameSubmission submission(state);
         DisplayListInterpreter interpreter;
         interpreter.setState(&state);
         state.core.interpreter = &interpreter;
@@ -71,10 +72,10 @@ public:
         } else {
             interpreter.processDisplayList(8, commands + 1);
         }
-        finishFrame(state);
+        finishFrame(state, submission);
         state.rsp.reset();
         interpreter.processDisplayList(8, commands + second);
-        finishFrame(state);
+        finishFrame(state, submission);
     }
 
 private:
@@ -84,13 +85,13 @@ private:
         std::abort();
     }
 
-    /// As State does, but for what needs a GPU.
-    static void finishFrame(Ulvo::State& state) {
-        state.submitFrame();
+    /// As the renderer does, but for what needs a GPU.
+    static void finishFrame(Ulvo::State& state, Ulvo::FrameSubmission& submission) {
+        submission.submitList();
         check(state);
         uint32_t loadCursor = 0, tileCursor = 0;
         for (Ulvo::FramebufferPair& pair : state.drawData().framebufferPairs)
-            state.resolvePairTextures(pair, loadCursor, tileCursor);
+            submission.resolvePairTextures(pair, loadCursor, tileCursor);
         ++state.frameCounter;
         state.startRecording(state.drawData());
         state.resourceMaps.beginFrame();

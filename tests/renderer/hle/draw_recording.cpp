@@ -147,7 +147,7 @@ TEST_F(Recording, TexturesAreWhatWasLoadedBeforeTheDraw) {
     load(0x400200, 1);
     drawTexture();
     uint32_t loads = 0, tiles = 0;
-    state.resolvePairTextures(endPair(), loads, tiles);
+    console.submission.resolvePairTextures(endPair(), loads, tiles);
     EXPECT_EQ(loads, 3u);
     EXPECT_EQ(tiles, 4u);
     const auto& found = recording.drawCallTiles;
@@ -169,7 +169,7 @@ TEST_F(Recording, TexturesFromDrawnImagesStayOnTheGPU) {
     state.rdp.texRect({0, 0, 64, 64}, 0, {.dsdx = 1024, .dtdy = 1024});
     FramebufferPair& pair = endPair();
     uint32_t loads = 0, tiles = 0;
-    state.resolvePairTextures(pair, loads, tiles);
+    console.submission.resolvePairTextures(pair, loads, tiles);
 
     const DrawCallTile &plain = recording.drawCallTiles[0], &indexed = recording.drawCallTiles[1];
     EXPECT_TRUE(plain.fromFramebuffer && !plain.reinterpret);
@@ -293,7 +293,7 @@ TEST_F(Recording, InterruptsAndTaskSettings) {
     state.setRefreshRateOverride(30);
     state.setRenderToRamOverride(0);
     state.rdp.setExtendedFlagB(2);
-    state.submitFrame();
+    console.submission.submitList();
     EXPECT_EQ(state.refreshRateOverride, State::NoRefreshRate);
     EXPECT_EQ(state.renderToRamOverride, State::NoRenderToRamOverride);
     EXPECT_EQ(state.rdp.extendedFlags, 0u);

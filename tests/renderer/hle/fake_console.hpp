@@ -3,7 +3,7 @@
 
 #include "renderer/common/console_memory.hpp"
 #include "renderer/hle/display_list_interpreter.hpp"
-#include "renderer/hle/state.hpp"
+#include "renderer/hle/frame_submission.hpp"
 
 #include <sys/mman.h>
 
@@ -66,6 +66,7 @@ struct FakeConsole {
     FakeMemory memory;
     uint32_t interrupts = 0, interruptChecks = 0;
     Ulvo::State state{memory, &interrupts, [this] { ++interruptChecks; }};
+    Ulvo::FrameSubmission submission{state};
     Ulvo::DisplayListInterpreter interpreter;
 
     explicit FakeConsole(Ulvo::GBIFamily family = Ulvo::GBIFamily::F3DEX2, Ulvo::GBIFlags flags = {}) {

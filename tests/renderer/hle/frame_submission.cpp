@@ -9,9 +9,9 @@ namespace {
 constexpr uint32_t image = 0x100000, source = 0x180000;
 constexpr uint64_t usesTexel0 = 1ull << 5; // one cycle, colour input a
 
-class FrameSubmission : public testing::Test {
+class SubmittedLists : public testing::Test {
 protected:
-    FrameSubmission() {
+    SubmittedLists() {
         developer.developerMode = true;
         state.core.userConfig = &developer;
         rdp.setScissor(0, {0, 0, 320 * 4, 240 * 4});
@@ -48,7 +48,7 @@ protected:
 
 } // namespace
 
-TEST_F(FrameSubmission, WarnsOfTilesThatCannotBeMeantSo) {
+TEST_F(SubmittedLists, WarnsOfTilesThatCannotBeMeantSo) {
     rdp.setColorImage(FormatRGBA, Size16Bit, 320, image);
     const std::string leftBehindRight = "The tile uses horizontal clamp, but the left coordinate is a higher value "
                                         "than the right coordinate. Only one column of pixels can be used.",
@@ -88,7 +88,7 @@ TEST_F(FrameSubmission, WarnsOfTilesThatCannotBeMeantSo) {
         {"larger than TMEM", {.siz = 2, .line = 16, .masks = 6, .maskt = 6}, 8, 8, {tooLarge}, 64, 64},
     };
     for (const auto& c : cases) drawTile(c.tile, 0, c.width, c.height);
-    state.submitFrame();
+    console.submission.submitList();
 
     const WorkloadDrawData& frame = state.drawData();
     auto warning = frame.warnings.begin();
@@ -109,11 +109,11 @@ TEST_F(FrameSubmission, WarnsOfTilesThatCannotBeMeantSo) {
     developer.developerMode = false;
     state.startRecording(state.drawData());
     for (const auto& c : cases) drawTile(c.tile, 0, c.width, c.height);
-    state.submitFrame();
+    console.submission.submitList();
     EXPECT_TRUE(state.drawData().warnings.empty());
 }
 
-TEST_F(FrameSubmission, DrawnImagesAreTexturesWhereTheyHoldAllThatIsSampled) {
+TEST_F(SubmittedLists, DrawnImagesAreTexturesWhereTheyHoldAllThatIsSampled) {
     const struct {
         const char* what;
         uint8_t mask;
@@ -135,17 +135,17 @@ TEST_F(FrameSubmission, DrawnImagesAreTexturesWhereTheyHoldAllThatIsSampled) {
                   .lrs = uint16_t(c.last * 4),
                   .lrt = uint16_t(c.last * 4)},
                  c.first, c.size, c.size);
-    state.submitFrame();
+    console.submission.submitList();
     for (size_t i = 0; i < std::size(cases); ++i)
         EXPECT_EQ(state.drawData().drawCallTiles[i].fromFramebuffer, cases[i].onGPU) << cases[i].what;
     EXPECT_TRUE(state.drawData().framebufferPairs.back().hasDrawnImage) << "it reads what the first pair drew";
 }
 
 /// Nothing of the frame is drawn after the load, but the next one may draw with it.
-TEST_F(FrameSubmission, CopiesForTheNextFrameAreMadeLast) {
+TEST_F(SubmittedLists, CopiesForTheNextFrameAreMadeLast) {
     drawSource();
     loadSource();
-    state.submitFrame();
+    console.submission.submitList();
     const auto& pairs = state.drawData().framebufferPairs;
     ASSERT_EQ(pairs.size(), 1u);
     EXPECT_TRUE(pairs[0].framebufferOperations.empty());
@@ -153,7 +153,7 @@ TEST_F(FrameSubmission, CopiesForTheNextFrameAreMadeLast) {
 
     state.startRecording(state.drawData());
     loadSource();
-    state.submitFrame();
+    console.submission.submitList();
     ASSERT_EQ(pairs.size(), 1u) << "a frame that draws nothing copies all the same";
     EXPECT_EQ(pairs[0].framebufferOperations.size() + pairs[0].followingOperations.size(), 1u);
 }

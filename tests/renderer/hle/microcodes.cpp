@@ -95,7 +95,7 @@ TEST_F(Microcodes, NamesChooseTheFamilyWhenTheyMay) {
     const struct {
         const char* name;
         GBIFamily family;
-        bool noN, rej, h;
+        bool noN, rej, h, pointLighting = false;
     } cases[]{
         {"RSP Gfx ucode F3DEX       fifo 2.08  1998", GBIFamily::F3DEX2, false, false, false},
         {"RSP Gfx ucode F3DEX.NoN   fifo 2.08H 1999", GBIFamily::F3DEX2, true, false, true},
@@ -103,6 +103,7 @@ TEST_F(Microcodes, NamesChooseTheFamilyWhenTheyMay) {
         {"RSP Gfx ucode F3DEX         1.23 1996", GBIFamily::F3DEX, false, false, false},
         {"RSP Gfx ucode F3DLP.Rej     1.23 1996", GBIFamily::F3DEX, false, true, false},
         {"RSP Gfx ucode F3DZEX.NoN  fifo 2.06H 1998", GBIFamily::F3DZEX2, true, false, false},
+        {"RSP Gfx ucode F3DZEX.NoN  fifo 2.08I 1999", GBIFamily::F3DZEX2, true, false, false, true},
         {"RSP Gfx ucode S2DEX  fifo 2.05 1998", GBIFamily::S2DEX2, false, false, false},
         {"RSP Gfx ucode S2DEX  1.06 1996", GBIFamily::S2DEX, false, false, false},
         {"RSP Gfx ucode L3DEX  fifo 2.05 1998", GBIFamily::L3DEX2, false, false, false},
@@ -123,7 +124,7 @@ TEST_F(Microcodes, NamesChooseTheFamilyWhenTheyMay) {
         EXPECT_EQ(found->flagNoN, c.noN);
         EXPECT_EQ(found->flagRej, c.rej);
         EXPECT_EQ(found->flagH, c.h);
-        EXPECT_FALSE(found->pointLighting);
+        EXPECT_EQ(found->pointLighting, c.pointLighting);
     }
     const GBI* found;
     EXPECT_EQ(detectAndListen(found), unknown) << "without a name";

@@ -33,7 +33,7 @@ TEST_F(RawCommands, RunInPiecesAsInOne) {
         state.rdp.reset();
         run(commands, ends);
         const WorkloadDrawData& data = state.drawData();
-        ASSERT_EQ(data.rawPositions.size(), 12u);
+        ASSERT_EQ(data.rawPositions.size(), 15u) << "two rectangles and the triangle";
         EXPECT_EQ(data.rawTexCoords[0], (float2{1, 2}));
         EXPECT_EQ(state.drawCall.rect, (FixedRect{40, 40, 80, 80}));
         EXPECT_EQ(state.rdp.fillColorStack.top(), 7u);

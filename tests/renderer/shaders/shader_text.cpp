@@ -77,7 +77,8 @@ TEST(Multisampling, PutsSamplesAllOverThePixel) {
             x += multisampling.sampleLocations[i].x, y += multisampling.sampleLocations[i].y;
         EXPECT_LE(std::max(std::abs(x), std::abs(y)), int(count)) << "their middle is the pixel's";
     }
-    EXPECT_EQ(makeMultisampling(4, false).sampleCount, 1);
+    EXPECT_EQ(makeMultisampling(4, false).sampleCount, 4) << "at the places that the device has for them";
+    EXPECT_FALSE(makeMultisampling(4, false).sampleLocationsEnabled);
     EXPECT_FALSE(makeMultisampling(1, true).sampleLocationsEnabled);
 }
 

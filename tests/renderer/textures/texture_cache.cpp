@@ -51,15 +51,15 @@ TEST(TextureMap, KeepsWhatIsInUse) {
 
 TEST(TextureMap, ShowsReplacements) {
     TextureMap map;
-    Texture image;
-    image.width = 256;
-    image.height = 64;
-    image.mipmaps = 3;
+    const auto image = std::make_shared<Texture>();
+    image->width = 256;
+    image->height = 64;
+    image->mipmaps = 3;
     map.add(1, textureOfFrame(0));
-    map.replace(2, &image, false); // evicted while the image was loaded
-    map.replace(1, &image, false);
+    map.replace(2, image, false); // evicted while the image was loaded
+    map.replace(1, image, false);
     const uint32_t version = map.versions[0];
-    map.replace(1, &image, true);
+    map.replace(1, image, true);
     EXPECT_EQ(map.versions[0], version);
 
     TextureUse use;

@@ -1,0 +1,142 @@
+/// How the sample's areas are lit: a castle at night, under a low golden moon.
+#include "cartridge/lighting.hpp"
+
+#include "cartridge/display_list.hpp"
+
+#include "game/graphics/frame.hpp"
+#include "game/world/area_drawing.hpp"
+#include "game/world/lights.hpp"
+#include "game/world/scenery.hpp"
+#include "game/world/weapons.hpp"
+#include "game/world/zones.hpp"
+
+#include <numbers>
+
+namespace cartridge {
+
+using namespace game;
+
+// --- the tables of light and fog -------------------------------------------------------------------------------------
+
+namespace {
+
+struct Light {
+    Colour ambient, light;
+};
+constexpr Light moonlight{{58, 52, 88}, {196, 164, 124}}, night_sky{{58, 52, 88}, {50, 36, 70}},
+    lamplight{{78, 62, 64}, {214, 164, 102}}, darkness{{24, 23, 36}, {26, 28, 44}}, lights_out{{18, 17, 30}, {0, 0, 0}};
+
+void put_colour(const auto& place, Colour colour) {
+    place[0] = colour.red, place[1] = colour.green, place[2] = colour.blue;
+}
+
+/// The same rows for maps of every style.
+void put_row(u32 row, const Light& lit, const Light& unlit) {
+    for (u32 place = row; place < lit_rows.count; place += 16) {
+        put_colour(lit_rows[place].ambient, lit.ambient);
+        put_colour(lit_rows[place].light, lit.light);
+        put_colour(unlit_rows[place].ambient, unlit.ambient);
+        put_colour(unlit_rows[place].light, unlit.light);
+    }
+}
+
+void put_light_and_fog() {
+    for (u32 row = 0; row < 16; ++row) put_row(row, moonlight, lights_out);
+    put_row(Lighting::night_sky, night_sky, night_sky);
+    put_row(Lighting::lamplight, lamplight, lights_out);
+    for (const u32 row : {14, 15}) put_row(row, darkness, darkness);
+
+    for (u32 i = 0; i < fog_rows.count; ++i) { // the far ends of halls lose themselves in the dark
+        put_colour(fog_rows[i].colour, {12, 9, 18});
+        fog_rows[i].start = s16(994);
+        fog_rows[i].end = s16(1002);
+    }
+}
+
+// --- lamps -----------------------------------------------------------------------------------------------------------
+
+constexpr double reach = 1500, strength = 1.2, half_angle = 0.6;
+
+void put_lamp(const LampStrength& lamp) {
+    lamp.reach = reach;
+    lamp.at_lamp = strength;
+    for (s32 i = 0; i < 3; ++i) {
+        lamp.channels[i].brightest = 255;
+        lamp.channels[i].least_share = 0.25;
+    }
+    lamp.direction_length = 127;
+}
+
+void put_player_lamp(const LampCone& cone, const LampBeam& beam) {
+    cone.left = cone.right = half_angle;
+    beam.loss = 1 / reach;
+    beam.at_lamp = strength;
+    beam.loss_to_left = beam.loss_to_right = 1 / half_angle;
+    beam.in_middle = 1;
+    for (s32 i = 0; i < 3; ++i) beam.brightest[i] = 255;
+}
+
+void put_lamps() {
+    put_lamp(*lamps_on_characters);
+    put_lamp(*lamps_on_things);
+    put_lamp(*lamps_on_scenery);
+    put_player_lamp(*lamp_cone_on_characters, *lamp_beam_on_characters);
+    put_player_lamp(*lamp_cone_on_things, *lamp_beam_on_things);
+    put_player_lamp(*lamp_cone_on_scenery, *lamp_beam_on_scenery);
+    lit_height_of_things = lit_height_of_scenery = 0.5;
+
+    // An enemy's lamp tints a room from 1000 away on.
+    const LampTint& tint = *lamp_tint;
+    tint.divisor = 1;
+    tint.red_strength = 60, tint.red_loss = 0.06;
+    tint.green_strength = 70, tint.green_loss = 0.07;
+    tint.blue_strength = 80, tint.blue_loss = 0.08;
+
+    // Blasts glow up and down again, for half a second each.
+    flash_rise = 15;
+    flash_frames = 30;
+    u32 channel = 0;
+    for (const double colour : {255, 190, 90}) flash_colour[channel++] = colour;
+}
+
+// --- scenery ---------------------------------------------------------------------------------------------------------
+
+void put_scenery() {
+    scenery_end = -1;
+    for (const Ptr<HalfTurn> turn : {Ptr<HalfTurn>(lit_scenery_turn), Ptr<HalfTurn>(plain_scenery_turn)}) {
+        turn->in_box_units = 180;
+        turn->in_radians = std::numbers::pi;
+    }
+    shade_height = 1;
+    // The rooms' own models show the walls of all boxes, which have number 0.
+    const Ptr<DisplayCommand> nothing = place_list({gfx::nothing()});
+    for (u32 kind = 0; kind < scenery_models.count; ++kind)
+        scenery_models[kind] = place<Ptr<DisplayCommand>>({nothing});
+}
+
+} // namespace
+
+void areas_data() {
+    nearest_grounds = 100;
+    put_light_and_fog();
+    put_lamps();
+    put_scenery();
+}
+
+/// What stands around textured models of areas: the first list ends them, the second one begins them.
+Bytes area_model_brackets() {
+    using namespace gfx;
+    const DisplayCommand lists[]{// The view's own state again.
+                                 pipe_sync(),
+                                 combine({texel, zero, shade, zero}, {zero, zero, zero, texel}, unchanged, unchanged),
+                                 render_mode(surface_in_fog), end(),
+                                 // Models bring their own colours.
+                                 pipe_sync(), texture(0x8000, 0x8000), end(), end()};
+    Bytes bytes;
+    for (const DisplayCommand command : lists)
+        for (const u32 word : {command.w0, command.w1})
+            for (const u32 shift : {24, 16, 8, 0}) bytes.push_back(u8(word >> shift));
+    return bytes;
+}
+
+} // namespace cartridge

@@ -1,0 +1,37 @@
+#include "game/world/weapons.hpp"
+#include "cartridge/image.hpp"
+
+namespace cartridge {
+
+using namespace game;
+
+void weapons_data() {
+    struct Shape {
+        Weapon::Class held;
+        s16 length, height; // of the muzzle from the hand
+    };
+    constexpr Shape short_gun{Weapon::one_hand, 25, 5};
+    constexpr Shape by_number[]{
+        short_gun,
+        {Weapon::long_gun, 60, 8},
+        {Weapon::scatter, 65, 8},
+        {Weapon::launcher_class, 70, 12},
+        short_gun,
+        {Weapon::long_gun, 60, 8},
+        short_gun,
+        {Weapon::long_gun, 40, 0},
+        {Weapon::one_hand, 40, 0},
+        {Weapon::launcher_class, 70, 12},
+        {Weapon::long_gun, 70, 8},
+        {Weapon::long_gun, 60, 8},
+        {Weapon::long_gun, 60, 8},
+    };
+    for (u32 i = 0; i < muzzles.count; ++i) {
+        const Shape& shape = i < std::size(by_number) ? by_number[i] : short_gun;
+        weapon_classes[i] = u8(shape.held);
+        muzzles[i].x = shape.length;
+        muzzles[i].y = shape.height;
+    }
+}
+
+} // namespace cartridge

@@ -1,0 +1,31 @@
+#include "cartridge/compress.hpp"
+#include "cartridge/maps/maps.hpp"
+
+namespace cartridge {
+
+MapPlan map_plan(int map) {
+    switch (map) {
+    case 0: return yard(false);
+    case 16: return great_hall();
+    case 17: return cellar();
+    case 52: return tower();
+    case 62: return roof();
+    case 63: return yard(true);
+    case 64: return cloister();
+    case 80: return eyrie();
+    case 81: return training_yard();
+    default: return small_room();
+    }
+}
+
+Bytes map_archive() {
+    const Bytes other = compress(small_room().block());
+    std::vector<Bytes> maps;
+    for (int map = 0; map < map_count; ++map) {
+        const MapPlan plan = map_plan(map);
+        maps.push_back(plan.name == small_room().name ? other : compress(plan.block()));
+    }
+    return pack_archive(maps);
+}
+
+} // namespace cartridge

@@ -1,0 +1,69 @@
+/// Map 16: the great hall, with chambers behind a door of each kind.
+#include "cartridge/maps/maps.hpp"
+
+namespace cartridge {
+
+using namespace game;
+
+MapPlan great_hall() {
+    MapPlan plan("the great hall");
+    const int indoors = plan.area({.name = "the hall",
+                                   .ceiling = 600,
+                                   .closed = true,
+                                   .fog = 1,
+                                   .light = Lighting::lamplight,
+                                   .light_mode = game::Area::from_lamp,
+                                   .lamp = 0});
+    const int hall = plan.room({.name = "the hall", .area = indoors, .plot = {4000, 4300, 6000, 5700}, .walls = 600});
+    const int chambers = plan.room(
+        {.name = "the chambers", .area = indoors, .plot = {4000, 5720, 6000, 6720}, .material = Material::wood});
+    plan.door(hall, chambers, 4150, {.kind = door_rises});
+    plan.door(hall, chambers, 4450, {.kind = door_slides});
+    plan.door(hall, chambers, 4800, {.kind = door_slides_apart});
+    plan.door(hall, chambers, 5250, {.kind = door_swings});
+    plan.door(hall, chambers, 5600, {.kind = door_swings_apart});
+    plan.exit(hall, Side::top, 4890, 0, 2, {.kind = door_swings_apart});
+
+    const int gallery = plan.platform(hall, {.name = "the gallery",
+                                             .area = indoors,
+                                             .plot = {4000, 4300, 4300, 5100},
+                                             .height = 160,
+                                             .material = Material::wood,
+                                             .walls = 100});
+    plan.stairs(hall, gallery, {4000, 5100, 4300, 5420}, Side::top, Material::wood);
+    plan.ledge(gallery, Side::right, 4500, 4700);
+    for (const auto& [x, z] : {std::pair(4700, 4700), {5300, 4700}, {4700, 5200}, {5300, 5200}})
+        plan.pillar(hall, {x - 30, z - 30, x + 30, z + 30}, 600);
+
+    plan.marker(lamp_marker, 0, hall, {5000, 500, 5000}); // the chandelier
+    plan.start(0, hall, {5000, 0, 4650}, 0);
+    plan.start(1, chambers, {5000, 0, 6300}, 0);
+
+    put_enemy(plan, hall, {5000, 0, 5500}, 180, 6, 2, 1, 2); // the captain
+    CharacterPlacement& armour = put_enemy(plan, chambers, {4500, 0, 6400}, 180, 41, 18, 2, 3);
+    armour.orders->options = Orders::charges | Orders::sleeps;
+    plan.line({.name = "into the hall", .x1 = 6000, .z1 = 4800, .x2 = 4300, .z2 = 4800, .floor = hall, .value = 1});
+    plan.line(
+        {.name = "into the chambers", .x1 = 6000, .z1 = 5950, .x2 = 4000, .z2 = 5950, .floor = chambers, .value = 2});
+
+    put_usable(plan, hall, {5850, 0, 5000}, -90, PropKind::turret, PropModel::turret, ThingUse::mans_gun, 0x20);
+    put_beam(plan, chambers, {4010, 60, 6300}, 90, false, 0x21);
+    put_beam(plan, chambers, {4010, 60, 6500}, 90, true, 0x22);
+    put_usable(plan, chambers, {5950, 0, 6200}, -90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
+               0x23);
+    put_jar(plan, hall, {5900, 0, 4400}, 0x24);
+    put_jar(plan, hall, {5800, 0, 4400}, 0x25);
+    put_item(plan, gallery, {4150, 160, 4400}, PropKind::lamp);
+
+    // Where the stage ends: a script of this number hears of it.
+    plan.floor({.name = "the way down",
+                .area = indoors,
+                .plot = {5700, 6520, 6000, 6720},
+                .material = Material::wood,
+                .drawn = false,
+                .flags = Zone::script,
+                .id = 1});
+    return plan;
+}
+
+} // namespace cartridge

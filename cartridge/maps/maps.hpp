@@ -1,0 +1,95 @@
+/// The sample's maps. Who draws their rooms takes the same plans: `map_plan(0)`.
+#pragma once
+
+#include "cartridge/lighting.hpp"
+#include "cartridge/maps/map_plan.hpp"
+
+namespace cartridge {
+
+inline constexpr int map_count = 84; // as many as the game can ask for
+
+MapPlan map_plan(int map);
+
+MapPlan yard(bool for_title);
+MapPlan great_hall();
+MapPlan cellar();
+MapPlan tower();
+MapPlan roof();
+MapPlan cloister();
+MapPlan eyrie();
+MapPlan training_yard();
+MapPlan small_room(); // all other maps
+
+// --- what stands in several of them ----------------------------------------------------------------------------------
+
+/// Models of props, as all maps number them. Each that can break is followed by its wreck.
+struct PropModel {
+    enum Number : u8 {
+        crate,
+        planks,
+        machine,
+        scrap,
+        jar,
+        sherds,
+        pane,
+        frame,
+        lift,
+        nothing,
+        switch_box,
+        bird,
+        bundle, // something to pick up
+        turret,
+        hole,
+    };
+};
+
+/// Kinds of props that the game knows.
+struct PropKind {
+    enum Number : u8 {
+        crate = 0,
+        machine = 1,
+        pane = 4,
+        remedy = 9,
+        carried_token = 12,
+        coloured_token = 13,
+        caught_token = 14,
+        loose_sheet = 15,
+        jar = 17,
+        hand_repeater = 24,
+        repeater_rounds = 26,
+        scatter_gun_rounds = 27,
+        cradle = 30,
+        great_bird = 31,
+        platform = 32,
+        carrier = 33,
+        charges = 35,
+        lamp = 37,
+        rockets = 40,
+        turret = 42,
+        beam = 45,
+        sparks = 46,
+        lift = 48,
+        switch_box = 50,
+    };
+};
+
+/// What somebody does who uses a thing.
+enum class ThingUse : u8 { switches = 0, opens_way_out = 1, crawls_through = 2, mans_gun = 3 };
+
+// Headings are in degrees. The message key is 0x20 and up, and no two props of a map share one.
+void put_crate(MapPlan& plan, int floor, Spot spot, int key);
+void put_jar(MapPlan& plan, int floor, Spot spot, int key);
+void put_pane(MapPlan& plan, int floor, Spot spot, int heading, int key);
+void put_sheet(MapPlan& plan, int floor, Spot spot, int heading);
+void put_item(MapPlan& plan, int floor, Spot spot, PropKind::Number kind);
+/// A beam of light that leaves this way. It kills who touches it, or gives the alarm.
+void put_beam(MapPlan& plan, int floor, Spot spot, int heading, bool kills, int key);
+/// A thing to use, and the place before it where one can.
+void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Number kind, PropModel::Number model,
+                ThingUse use, int key);
+
+/// An enemy with a class by which lines and scripts call him, and the id by which scripts know him.
+game::CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, int kind, int weapon,
+                                    int call_class, int event_id);
+
+} // namespace cartridge

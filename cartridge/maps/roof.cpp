@@ -1,0 +1,36 @@
+/// Map 62: the roof, where the Falconer waits.
+#include "cartridge/maps/maps.hpp"
+
+namespace cartridge {
+
+using namespace game;
+
+MapPlan roof() {
+    MapPlan plan("the roof");
+    const int sky =
+        plan.area({.name = "the roof", .ceiling = 1400, .fog = 1, .light_mode = game::Area::along_marker, .lamp = 0});
+    const int top = plan.room({.name = "the roof", .area = sky, .plot = {3800, 3800, 6200, 6200}, .walls = 150});
+    for (const auto& [x, z] : {std::pair(4500, 4500), {5500, 4500}, {4500, 5500}, {5500, 5500}})
+        plan.block(top, {x - 80, z - 80, x + 80, z + 80}, 220); // chimneys
+
+    plan.marker(lamp_marker, 0, top, {5000, 1300, 4000}, 46, 34);
+    plan.start(0, top, {5000, 0, 4200}, 0);
+    plan.start(1, top, {5000, 0, 5800}, 180);
+
+    // The same man in three cloaks. Scripts call one after the other; the routes are where he goes to.
+    int call_class = 1;
+    for (const auto& [kind, weapon] : {std::pair(44, 11), {51, 8}, {49, 0}}) {
+        put_enemy(plan, top, {5000, 0, 5700}, 180, kind, weapon, call_class, call_class + 1);
+        ++call_class;
+    }
+    plan.route(100, {{5000, 5700}});
+    plan.route(102, {{4200, 4200}, {5800, 4200}, {5800, 5800}, {4200, 5800}, {5000, 5000}});
+
+    put_beam(plan, top, {3810, 60, 5000}, 90, true, 0x20);
+    put_beam(plan, top, {6190, 60, 5200}, -90, true, 0x21);
+    put_item(plan, top, {3900, 0, 3900}, PropKind::remedy);
+    put_item(plan, top, {6100, 0, 3900}, PropKind::rockets);
+    return plan;
+}
+
+} // namespace cartridge

@@ -1,0 +1,74 @@
+#include "cartridge/maps/maps.hpp"
+
+#include <algorithm>
+
+namespace cartridge {
+
+using namespace game;
+
+static PropPlacement& put(MapPlan& plan, int floor, Spot spot, Spot half_size, int kind, u8 model, int key,
+                          int heading = 0) {
+    PropPlacement& prop = plan.prop(floor, spot, half_size, kind);
+    prop.model = model;
+    prop.wreck = u8(model + 1);
+    prop.key = u8(key);
+    prop.heading = s16(heading);
+    prop.hit_points = u16(1);
+    return prop;
+}
+
+void put_crate(MapPlan& plan, int floor, Spot spot, int key) {
+    put(plan, floor, spot, {40, 80, 40}, PropKind::crate, PropModel::crate, key).hit_points = u16(3);
+}
+void put_jar(MapPlan& plan, int floor, Spot spot, int key) {
+    put(plan, floor, spot, {20, 60, 20}, PropKind::jar, PropModel::jar, key);
+}
+void put_pane(MapPlan& plan, int floor, Spot spot, int heading, int key) {
+    put(plan, floor, spot, {60, 160, 5}, PropKind::pane, PropModel::pane, key, heading).flags =
+        PropPlacement::becomes_wreck;
+}
+void put_sheet(MapPlan& plan, int floor, Spot spot, int heading) {
+    put(plan, floor, spot, {15, 1, 20}, PropKind::loose_sheet, PropModel::nothing, 0, heading);
+}
+void put_item(MapPlan& plan, int floor, Spot spot, PropKind::Number kind) {
+    put(plan, floor, spot, {15, 20, 15}, kind, PropModel::bundle, 0).behaviour = PropPlacement::is_trigger;
+}
+
+void put_beam(MapPlan& plan, int floor, Spot spot, int heading, bool kills, int key) {
+    constexpr u8 hurts = 6, level = 90;
+    // Its lamp faces the wall.
+    PropPlacement& beam = put(plan, floor, spot, {8, 10, 8}, PropKind::beam, PropModel::nothing, key, heading - 180);
+    beam.flags = kills ? hurts : u8(0);
+    beam.item = level;
+}
+
+void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Number kind, PropModel::Number model,
+                ThingUse use, int key) {
+    constexpr int reach = 100;
+    PropPlacement& prop = put(plan, floor, spot, {30, 110, 30}, kind, model, key, heading);
+    prop.behaviour = PropPlacement::is_damaged | PropPlacement::drives_zones;
+    prop.state = u8(use);
+
+    MapPlan::Floor place = plan.floors[size_t(floor)];
+    const Plot room = place.plot;
+    place.name += ", before the thing with key " + std::to_string(key);
+    place.plot = {std::max(room.left, spot.x - reach), std::max(room.top, spot.z - reach),
+                  std::min(room.right, spot.x + reach), std::min(room.bottom, spot.z + reach)};
+    place.drawn = false;
+    place.flags = Zone::holds_object;
+    place.thing = int(plan.props.size()) - 1;
+    plan.floor(place);
+}
+
+CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, int kind, int weapon, int call_class,
+                              int event_id) {
+    CharacterPlacement& enemy = plan.character(floor, spot, heading, kind);
+    enemy.weapon = u8(weapon);
+    enemy.call_class = u8(call_class);
+    enemy.event_id = u8(event_id);
+    enemy.orders->options = Orders::runs_after;
+    enemy.orders->interval = u8(12);
+    return enemy;
+}
+
+} // namespace cartridge

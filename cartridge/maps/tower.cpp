@@ -1,0 +1,82 @@
+/// Map 52: a tower of three storeys. The upper ones are galleries, and are drawn with the lowest.
+#include "cartridge/maps/maps.hpp"
+
+namespace cartridge {
+
+using namespace game;
+
+MapPlan tower() {
+    constexpr int storey = 280;
+    MapPlan plan("the tower");
+    std::array<int, 3> areas{};
+    for (int i = 0; i < 3; ++i)
+        areas[size_t(i)] = plan.area({.name = "storey " + std::to_string(i),
+                                      .floor = i * storey,
+                                      .ceiling = 3 * storey,
+                                      .closed = true,
+                                      .fog = 1,
+                                      .light = Lighting::lamplight,
+                                      .light_mode = game::Area::from_lamp,
+                                      .lamp = 0});
+
+    const int ground = plan.room(
+        {.name = "the ground floor", .area = areas[0], .plot = {4400, 4400, 5600, 5600}, .walls = 3 * storey});
+    const int first = plan.gallery(ground, {.name = "the first gallery",
+                                            .area = areas[1],
+                                            .plot = {4400, 4400, 5600, 4840},
+                                            .height = storey,
+                                            .material = Material::wood,
+                                            .walls = 100,
+                                            .linked = ground});
+    const int second = plan.gallery(ground, {.name = "the second gallery",
+                                             .area = areas[2],
+                                             .plot = {5260, 4400, 5600, 5600},
+                                             .height = 2 * storey,
+                                             .material = Material::wood,
+                                             .walls = 100,
+                                             .linked = ground});
+    plan.stairs(ground, first, {4400, 4840, 4600, 5400}, Side::top);
+    plan.stairs(first, second, {4700, 4400, 5260, 4600}, Side::right);
+    plan.block(ground, {5000, 5200, 5200, 5230}, 160); // to hide behind
+
+    plan.marker(lamp_marker, 0, ground, {5000, 700, 5000});
+    plan.start(0, ground, {5000, 0, 5500}, 180);
+    plan.start(1, first, {4500, storey, 4620}, 90);
+
+    put_enemy(plan, ground, {5400, 0, 5000}, -90, 3, 1, 1, 2);
+    put_enemy(plan, second, {5430, 2 * storey, 5400}, 180, 6, 2, 2, 3);
+    plan.line({.name = "up the first stairs",
+               .x1 = 4400,
+               .z1 = 4870,
+               .x2 = 4600,
+               .z2 = 4870,
+               .y = storey,
+               .floor = first,
+               .value = 2});
+    plan.line({.name = "at the door", .x1 = 4700, .z1 = 5300, .x2 = 5600, .z2 = 5300, .floor = ground, .value = 1});
+
+    plan.route(0x30, {{4800, 5000}, {4800, 5000, storey}});
+    PropPlacement& lift = plan.prop(ground, {4800, 0, 5000}, {60, 10, 60}, PropKind::lift);
+    lift.model = PropModel::lift;
+    lift.flags = PropPlacement::hears_messages | 1; // to and fro without end
+    lift.behaviour = PropPlacement::is_damaged;
+    lift.options = u16(0x0200);
+    lift.item = u8(0x30);
+    lift.key = u8(0x20);
+    put_usable(plan, ground, {5550, 0, 4700}, 90, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through,
+               0x21);
+    put_item(plan, first, {5500, storey, 4500}, PropKind::rockets);
+    put_item(plan, first, {5500, storey, 4700}, PropKind::charges);
+    plan.floor({.name = "the way to the roof",
+                .area = areas[2],
+                .plot = {5260, 5400, 5600, 5600},
+                .height = 2 * storey,
+                .material = Material::wood,
+                .drawn = false,
+                .flags = Zone::script,
+                .id = 1,
+                .linked = ground});
+    return plan;
+}
+
+} // namespace cartridge

@@ -1,0 +1,70 @@
+/// Maps 0 and 63: the castle's yard by night, with a ford.
+#include "cartridge/maps/maps.hpp"
+
+namespace cartridge {
+
+using namespace game;
+
+MapPlan yard(bool for_title) {
+    MapPlan plan("the yard");
+    const int outdoors =
+        plan.area({.name = "the yard", .ceiling = 1000, .fog = 1, .light_mode = game::Area::along_marker, .lamp = 0});
+    // An area has one floor for shots, so the water is one of its own.
+    const int water = plan.area({.name = "the ford",
+                                 .floor = -100,
+                                 .ceiling = 1000,
+                                 .fog = 1,
+                                 .light_mode = game::Area::along_marker,
+                                 .lamp = 0});
+
+    const int ground = plan.room(
+        {.name = "the yard", .area = outdoors, .plot = {3400, 3800, 6600, 5000}, .walls = 400, .open = {Side::bottom}});
+    const int ford = plan.ford({.name = "the ford",
+                                .area = water,
+                                .plot = {3400, 5000, 6600, 5800},
+                                .height = -100,
+                                .material = Material::water,
+                                .walls = 500,
+                                .linked = ground},
+                               200);
+    const int shore = plan.room({.name = "the far shore",
+                                 .area = outdoors,
+                                 .plot = {3400, 5800, 6600, 6200},
+                                 .walls = 400,
+                                 .open = {Side::top},
+                                 .linked = ford});
+    plan.floors[size_t(ground)].linked = ford;
+    plan.block(ground, {5600, 4200, 6200, 4800}, 300, Material::wood); // the shed
+    plan.block(ground, {4200, 4300, 4400, 4500}, 90);                  // the well
+
+    plan.marker(lamp_marker, 0, ground, {5000, 2000, 4000}, 46, 34); // the moon
+    plan.start(0, ground, {5000, 0, 4200}, 0);
+    if (for_title) return plan;
+
+    plan.exit(shore, Side::bottom, 4890, 16, 0, {.kind = door_swings_apart});
+    plan.start(1, shore, {5000, 0, 5900}, 0);   // the checkpoint behind the ford
+    plan.start(2, shore, {5000, 0, 5850}, 180); // from the hall
+
+    // Two watchmen, who come when the player goes towards them.
+    plan.route(1, {{3700, 4700}, {4700, 4700}, {4700, 4100}, {3700, 4100}});
+    plan.route(2, {{5600, 6000}, {6300, 6000}});
+    CharacterPlacement& first = put_enemy(plan, ground, {3700, 0, 4700}, 90, 3, 1, 1, 2);
+    first.orders->route = u8(1);
+    first.orders->route_end = Orders::goes_round;
+    CharacterPlacement& second = put_enemy(plan, shore, {6300, 0, 6000}, -90, 3, 1, 2, 3);
+    second.orders->route = u8(2);
+    second.orders->route_end = Orders::to_and_fro;
+    plan.line({.name = "by the shed", .x1 = 6600, .z1 = 4400, .x2 = 3400, .z2 = 4400, .floor = ground, .value = 1});
+    plan.line({.name = "at the ford", .x1 = 6600, .z1 = 4950, .x2 = 3400, .z2 = 4950, .floor = ground, .value = 2});
+
+    put_crate(plan, ground, {5500, 0, 4250}, 0x20);
+    put_crate(plan, ground, {5500, 0, 4350}, 0x21);
+    put_pane(plan, ground, {5900, 0, 4190}, 0, 0x22);
+    put_sheet(plan, ground, {4700, 0, 4500}, 0);
+    put_sheet(plan, ground, {5200, 0, 4700}, 40);
+    put_item(plan, ground, {3500, 0, 3900}, PropKind::remedy);
+    put_item(plan, ground, {6450, 0, 3900}, PropKind::repeater_rounds);
+    return plan;
+}
+
+} // namespace cartridge

@@ -1,0 +1,200 @@
+#include "product/ui/menu_screen.hpp"
+
+#include "product/ui/menu_font.hpp"
+
+#include <imgui_freetype.h>
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <cfloat>
+#include <cmath>
+#include <string>
+#include <utility>
+
+namespace kestrun {
+
+// The colours of the title picture.
+static constexpr ImU32 night = IM_COL32(22, 14, 32, 255), ember = IM_COL32(240, 150, 78, 255),
+                       moon = IM_COL32(255, 206, 140, 255), bone = IM_COL32(244, 232, 218, 255),
+                       haze = IM_COL32(190, 172, 186, 255);
+
+// In units: a television may hide the outer twentieth of its picture.
+static constexpr float margin = 4, first_row = 9, row_pitch = 2.9f, row_height = 2.6f, rows_end = 35.1f,
+                       values_left = 21, values_right = 40, light_end = 48;
+static constexpr float rows_in_sight = (rows_end - first_row) / row_pitch;
+
+static constexpr ImU32 faded(ImU32 colour, float alpha) {
+    return (colour & ~IM_COL32_A_MASK) | ImU32(alpha * 255) << IM_COL32_A_SHIFT;
+}
+
+/// From one colour on the left to another on the right.
+static void sweep(ImDrawList& canvas, ImVec2 from, ImVec2 to, ImU32 left, ImU32 right) {
+    canvas.AddRectFilledMultiColor(from, to, left, right, right, left);
+}
+
+MenuScreen::MenuScreen(ImVec2 size) : unit(std::min(size.y / 45, size.x / 50)) {
+    ImFontAtlas& fonts = *ImGui::GetIO().Fonts;
+    fonts.FontBuilderIO = ImGuiFreeType::GetBuilderForFreeType();
+    fonts.FontBuilderFlags = ImGuiFreeTypeBuilderFlags_LightHinting;
+    static constexpr ImWchar range[] = {0x20, 0x17F, 0x2010, 0x2026, 0};
+    const auto add = [&](float size) {
+        ImFontConfig config;
+        config.FontDataOwnedByAtlas = false;
+        const std::span<const u8> font = menu_font();
+        return fonts.AddFontFromMemoryTTF(const_cast<u8*>(font.data()), int(font.size()), size * unit, &config, range);
+    };
+    small = add(1.1f), letters = add(1.5f), heading = add(2.6f);
+}
+
+/// Returns where the text ends.
+float MenuScreen::text(ImFont* font, float x, float y, ImU32 colour, const char* text, float spacing) {
+    if (spacing == 0) {
+        canvas->AddText(font, font->FontSize, {x, y}, colour, text);
+        return x + font->CalcTextSizeA(font->FontSize, FLT_MAX, 0, text).x;
+    }
+    for (; *text; ++text) { // plain capitals
+        canvas->AddText(font, font->FontSize, {x, y}, colour, text, text + 1);
+        x += font->GetCharAdvance(ImWchar(*text)) + spacing;
+    }
+    return x;
+}
+
+/// Dusk falls from the left. The game stays in sight on the right, where the settings show what they do.
+void MenuScreen::draw_dusk() {
+    constexpr std::pair<float, float> dusk[]{{0, 0.95f}, {34, 0.93f}, {44, 0.8f}, {52, 0.5f}, {60, 0.2f}, {72, 0}};
+    const float bottom = ImGui::GetIO().DisplaySize.y;
+    for (size_t i = 1; i < std::size(dusk); ++i)
+        sweep(*canvas, {dusk[i - 1].first * unit, 0}, {dusk[i].first * unit, bottom}, faded(night, dusk[i - 1].second),
+              faded(night, dusk[i].second));
+}
+
+void MenuScreen::draw_title(const char* title) {
+    std::string capitals = title;
+    for (char& c : capitals) c = char(std::toupper(static_cast<unsigned char>(c)));
+    const int first = canvas->VtxBuffer.Size;
+    text(heading, margin * unit, 3.8f * unit, IM_COL32_WHITE, capitals.c_str(), 0.3f * unit);
+    for (ImDrawVert* v = canvas->VtxBuffer.begin() + first; v != canvas->VtxBuffer.end(); ++v) {
+        const float depth = std::clamp(v->pos.y / unit - 4.2f, 0.0f, 2.0f) / 2; // lit from above, like the game's name
+        v->col = ImGui::ColorConvertFloat4ToU32({1, 0.88f - 0.3f * depth, 0.68f - 0.37f * depth, 1});
+    }
+    sweep(*canvas, {margin * unit, 7.3f * unit}, {values_right * unit, 7.38f * unit}, ember, faded(ember, 0));
+}
+
+/// Light and page glide to the row in focus.
+void MenuScreen::draw_light() {
+    const float ease = 1 - std::exp(-ImGui::GetIO().DeltaTime * 18), focus = float(place->focus);
+    place->light = std::lerp(place->light, focus, ease);
+    const float wanted = std::clamp(place->scroll, focus + 1.5f - rows_in_sight, std::max(0.0f, focus - 0.5f));
+    place->scroll = std::lerp(place->scroll, std::max(0.0f, wanted), ease);
+
+    const float top = (first_row + (place->light - place->scroll) * row_pitch) * unit, left = (margin - 1.4f) * unit;
+    sweep(*canvas, {left, top}, {light_end * unit, top + row_height * unit}, faded(ember, 0.4f), faded(ember, 0));
+    canvas->AddRectFilled({left, top}, {left + 0.16f * unit, top + row_height * unit}, moon);
+}
+
+/// The mouse takes the focus along. A click beside the rows chooses nothing.
+void MenuScreen::follow_mouse() {
+    if (!press.moved_to) return;
+    const float x = press.moved_to->x / unit, y = press.moved_to->y / unit;
+    const s32 row = s32(std::floor((y - first_row) / row_pitch + place->scroll));
+    const bool on_rows = x < light_end && y >= first_row && y < rows_end && row >= 0 && row < place->rows;
+    if (on_rows) place->focus = row;
+    else press.choose = false;
+}
+
+void MenuScreen::begin(const char* title, const MenuPress& now, Place& page) {
+    press = now;
+    place = &page;
+    rows = 0;
+    help = "";
+    canvas = ImGui::GetBackgroundDrawList();
+    follow_mouse();
+    draw_dusk();
+    draw_title(title);
+    canvas->PushClipRect({0, (first_row - 0.1f) * unit}, {72 * unit, rows_end * unit});
+    draw_light();
+}
+
+bool MenuScreen::next_row(const char* label, const char* value, const char* row_help, bool more_left, bool more_right,
+                          bool bright) {
+    const float top = (first_row + (float(rows) - place->scroll) * row_pitch) * unit,
+                middle = top + row_height * unit / 2;
+    const bool focused = rows++ == place->focus;
+    const float y = middle - letters->FontSize / 2;
+    text(letters, margin * unit, y, focused ? bone : faded(bone, bright ? 0.85f : 0.5f), label);
+    const float width = letters->CalcTextSizeA(letters->FontSize, FLT_MAX, 0, value).x;
+    text(letters, ((values_left + values_right) * unit - width) / 2, y,
+         !bright   ? faded(haze, 0.5f)
+         : focused ? moon
+                   : haze,
+         value);
+    if (!focused) return false;
+
+    help = row_help;
+    const auto arrow = [&](float tip, float back) {
+        const ImVec2 points[]{
+            {back * unit, middle - 0.45f * unit}, {tip * unit, middle}, {back * unit, middle + 0.45f * unit}};
+        canvas->AddPolyline(points, 3, moon, 0, 0.14f * unit);
+    };
+    if (more_left) arrow(values_left, values_left + 0.45f);
+    if (more_right) arrow(values_right, values_right - 0.45f);
+    return true;
+}
+
+bool MenuScreen::choice(const char* label, u32& value, std::span<const Choice> choices, const char* row_help) {
+    const s32 last = s32(choices.size()) - 1, now = std::clamp(s32(value), 0, last);
+    if (!next_row(label, choices[size_t(now)].label, row_help, now > 0, now < last)) return false;
+    s32 next = std::clamp(now + press.right, 0, last);
+    const bool on_left_arrow = press.moved_to && std::abs(press.moved_to->x / unit - values_left) < 1.5f;
+    if (press.choose && on_left_arrow) next = std::max(0, now - 1);
+    else if (press.choose) next = now == last ? 0 : now + 1; // goes round, so that one button is enough
+    value = u32(next);
+    return next != now;
+}
+
+bool MenuScreen::toggle(const char* label, bool& value, const char* row_help) {
+    static constexpr Choice off_on[] = {{"", "Off"}, {"", "On"}};
+    u32 number = value;
+    const bool changed = choice(label, number, off_on, row_help);
+    value = number != 0;
+    return changed;
+}
+
+bool MenuScreen::setting(const Setting& setting, Settings& settings, bool can_change) {
+    u32 value = setting.get(settings);
+    if (!can_change) {
+        next_row(setting.label, setting.choices[value].label, setting.help, false, false, false);
+        return false;
+    }
+    const bool changed = choice(setting.label, value, setting.choices, setting.help);
+    if (changed) setting.set(settings, value);
+    return changed;
+}
+
+bool MenuScreen::action(const char* label, const char* value, const char* row_help) {
+    return next_row(label, value, row_help, false, false) && press.choose;
+}
+
+void MenuScreen::draw_hint(float& x, const char* button, const char* meaning) {
+    const float middle = 40 * unit, y = middle - small->FontSize / 2;
+    const float end = text(small, x + 0.5f * unit, y, moon, button) + 0.5f * unit;
+    canvas->AddRect({x, middle - 0.85f * unit}, {end, middle + 0.85f * unit}, moon, 0.85f * unit, 0, 0.1f * unit);
+    x = text(small, end + 0.6f * unit, y, haze, meaning) + 2 * unit;
+}
+
+void MenuScreen::end() {
+    canvas->PopClipRect();
+    place->rows = rows;
+    if (rows) place->focus = ((place->focus + press.down) % rows + rows) % rows;
+    text(small, margin * unit, 36.2f * unit, haze, help);
+
+    static constexpr std::array<std::pair<const char*, const char*>, 3> buttons{
+        {{"A", "B"}, {"Enter", "Esc"}, {"Click", "Right click"}}}; // by MenuDevice
+    const auto& [choose, back] = buttons[size_t(press.device)];
+    float x = margin * unit;
+    draw_hint(x, choose, "Choose");
+    draw_hint(x, back, "Back");
+}
+
+} // namespace kestrun

@@ -1,0 +1,71 @@
+/// How recorded lists become frames. What a list recorded is completed for the GPU, its textures are named, and it is
+/// drawn into console memory if the game may look at it. A game can draw a frame by several lists; the workload thread
+/// gets all of them together.
+#pragma once
+
+#include "renderer/hle/state.hpp"
+#include "renderer/textures/texture_dumper.hpp"
+
+#include <functional>
+#include <memory>
+#include <span>
+
+namespace Ulvo {
+
+class FrameRenderer;
+
+class FrameSubmission {
+public:
+    /// Takes the lists that end with a full sync of the state's.
+    explicit FrameSubmission(State& state);
+    ~FrameSubmission();
+    FrameSubmission(const FrameSubmission&) = delete;
+
+    void setup(); // once the state has a device
+    void updateMultisampling();
+
+    /// Completes what was recorded since the last list, and draws it into console memory.
+    void submitList();
+
+    /// Whether the frame has lists already.
+    bool hasLists() const { return frameOpen; }
+
+    /// Hands the frame's lists to the workload thread. `gameRate` are the frames a second that the game makes, 0 when
+    /// unknown; `presentId` is the last present before the frame.
+    void handOver(uint32_t gameRate, uint64_t presentId);
+
+    /// Has the last frame drawn once more, by the settings of now. Only while the workload queue is idle.
+    void repeatFrame(uint64_t presentId);
+
+    /// Called with each frame before it is drawn, also when it is repeated: its textures have their names then, and no
+    /// other thread has the record.
+    std::function<void(WorkloadRecord&)> beforeHandOver;
+
+    /// Replays the loads of a pair's draw calls and finds the texture of each of their tiles. For every pair in order;
+    /// the cursors stand behind the last load and tile that were seen.
+    void resolvePairTextures(FramebufferPair& pair, uint32_t& loadCursor, uint32_t& tileCursor);
+
+    uint64_t workloadId = 0; // of the last frame handed over
+
+private:
+    void checkTextureTiles();
+    void completeDrawCalls();
+    void uploadAndDraw();
+    void drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders);
+    void replayLoadsFrom(uint32_t loadCursor);
+    void findTexture(DrawCallTile& tile);
+    uint64_t findPalette(const TileDescriptor& tile);
+    void reinterpretCopy(FramebufferPair& pair, const DrawCall& drawCall, DrawCallTile& tile);
+
+    State& state;
+    const ApplicationCore& core;                  // the state's
+    std::unique_ptr<FrameRenderer> frameRenderer; // draws into console memory
+    uint32_t sampleCountShift = 0;                // log2 of the samples in a pixel
+    TextureDumper textureDumper;
+    std::vector<uint64_t> evictedTextureHashes;
+
+    bool frameOpen = false;
+    uint16_t frameRefreshRate = State::NoRefreshRate; // as one of the frame's lists asked for it
+};
+
+} // namespace Ulvo

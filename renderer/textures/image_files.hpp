@@ -1,0 +1,33 @@
+/// Image files that replace the game's textures: DDS, whose texels a GPU takes as they are, and PNG. They come from
+/// strangers, so everything in them is checked before anything is made of it.
+#pragma once
+
+#include "renderer/gpu/render_worker.hpp"
+#include "renderer/textures/texture.hpp"
+
+#include <memory>
+#include <optional>
+#include <span>
+
+namespace Ulvo {
+
+/// A flat image with all of its levels in the file, one behind the other.
+struct DdsDescription {
+    RenderFormat format = RenderFormat::UNKNOWN;
+    uint32_t width = 0, height = 0; // texels
+    uint32_t mipmaps = 1;
+    uint32_t dataOffset = 0;
+};
+
+/// Nothing when the file is damaged, or of a kind that can't replace a texture.
+std::optional<DdsDescription> decodeDdsHeader(std::span<const uint8_t> file);
+
+/// A colour format by its number in files. The game's colours aren't linear, so formats that would have them converted
+/// stand for their plain neighbours.
+RenderFormat dxgiToRenderFormat(uint32_t number);
+
+/// Reads either kind, and uploads it with the worker. A PNG gets the levels it hasn't. Null when the file can't be
+/// used.
+std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file);
+
+} // namespace Ulvo

@@ -1,0 +1,377 @@
+#include "renderer/textures/texture_replacements.hpp"
+
+#include "platform/files.hpp"
+#include "renderer/common/file_system.hpp"
+#include "renderer/common/threads.hpp"
+#include "renderer/textures/image_files.hpp"
+#include "renderer/textures/texture_hash.hpp"
+
+#include <nlohmann/json.hpp>
+
+#include <algorithm>
+#include <cstdio>
+#include <set>
+
+namespace Ulvo {
+
+static constexpr const char* databaseName = "ulvo.json";
+static constexpr uint64_t leastMemory = 512 << 20;
+
+TextureReplacements::TextureReplacements(RenderDevice& d, TextureMap& m, std::mutex& mutex)
+    : device(d), map(m), mapMutex(mutex), memoryLimit(leastMemory) {
+    const RenderDeviceDescription& description = device.getDescription();
+    if (!description.isProcessor) memoryLimit = std::max(leastMemory, description.dedicatedVideoMemory / 3 * 2);
+}
+
+TextureReplacements::~TextureReplacements() {
+    {
+        const std::lock_guard lock(requestMutex);
+        isRunning = false;
+    }
+    requestsChanged.notify_all();
+    workDone.notify_all();
+    for (std::thread& thread : threads) thread.join();
+}
+
+/// Who has no texture packs needs no threads.
+void TextureReplacements::start() {
+    if (!threads.empty()) return;
+    threads.emplace_back([this] { loaderLoop(); });
+    for (uint32_t i = 0; i < std::max(std::thread::hardware_concurrency() / 4, 1u); ++i)
+        threads.emplace_back([this] { streamLoop(); });
+}
+
+// Loading
+
+bool TextureReplacements::loadReplacements(std::vector<std::filesystem::path> sources) {
+    for (const std::filesystem::path& source : sources) {
+        std::error_code error;
+        if (std::filesystem::is_directory(source, error)) continue;
+        std::fprintf(stderr, "The texture pack %s isn't a folder.\n", source.c_str());
+        return false;
+    }
+    const std::lock_guard lock(requestMutex);
+    if (threads.empty() && sources.empty()) return true;
+    start();
+    wantedSources = std::move(sources);
+    requestsChanged.notify_all();
+    return true;
+}
+
+void TextureReplacements::loadAllIn(const std::filesystem::path& folder) {
+    std::vector<std::filesystem::path> sources;
+    std::error_code error; // of a folder that isn't there
+    for (const auto& entry : std::filesystem::directory_iterator(folder, error))
+        if (entry.is_directory(error)) sources.push_back(entry.path());
+    std::ranges::sort(sources);
+    loadReplacements(std::move(sources));
+}
+
+void TextureReplacements::waitForImages() {
+    std::unique_lock lock(requestMutex);
+    workDone.wait(lock, [this] {
+        return !isRunning || (!wantedSources && !isLoading && requests.empty() && activeThreads == 0);
+    });
+}
+
+void TextureReplacements::readDatabase(Source& source, uint32_t index) {
+    const uint64_t size = source.files->getSize(databaseName);
+    std::vector<uint8_t> text(size);
+    if (size == 0 || !source.files->load(databaseName, text.data(), size)) return;
+    try {
+        ReplacementDatabase database = replacementDatabaseFromJson(nlohmann::json::parse(text));
+        if (database.config.hashVersion > int32_t(currentTextureHashVersion)) {
+            std::fprintf(stderr, "The texture pack %s is for a newer version.\n", source.path.c_str());
+            return;
+        }
+        source.resolved = database.resolvePaths(*source.files, index);
+        source.database = std::move(database);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "JSON parsing error: %s\nThe texture pack %s can't be read.\n", error.what(),
+                     source.path.c_str());
+    }
+}
+
+void TextureReplacements::loaderLoop() {
+    setCurrentThreadName("Ulvo Packs");
+    std::unique_lock lock(requestMutex);
+    while (true) {
+        requestsChanged.wait(lock, [this] { return wantedSources || !isRunning; });
+        if (!isRunning) return;
+        isLoading = true;
+        const std::vector<std::filesystem::path> paths = *std::exchange(wantedSources, std::nullopt);
+        lock.unlock();
+
+        const auto next = std::make_shared<Pack>();
+        std::set<Key> preloaded;
+        for (const std::filesystem::path& path : paths) {
+            const uint32_t index = uint32_t(next->sources.size());
+            Source& source =
+                next->sources.emplace_back(Source{.path = path, .files = std::make_shared<FileSystemDirectory>(path)});
+            readDatabase(source, index);
+            for (const auto& [hash, replacement] : source.resolved)
+                if (replacement.resolvedOperation == ReplacementOperation::Preload)
+                    preloaded.emplace(index, replacement.relativePath);
+        }
+        for (const Key& key : preloaded) next->images[key] = {.state = Image::Requested, .isPreloaded = true};
+
+        lock.lock();
+        requests.clear(); // the old pack's
+        for (const Key& key : preloaded) requests.push_back({next, key});
+        requestsChanged.notify_all();
+        workDone.wait(lock, [this] { return !isRunning || (requests.empty() && activeThreads == 0); });
+        lock.unlock();
+        {
+            const std::lock_guard mapLock(mapMutex);
+            pack = next;
+            map.clearReplacements();
+            attachAll();
+        }
+        lock.lock();
+        isLoading = false;
+        workDone.notify_all();
+    }
+}
+
+std::shared_ptr<Texture> TextureReplacements::loadImage(const Pack& pack, const Key& key, RenderWorker& worker) {
+    constexpr uint64_t largestFile = 1 << 30;
+    const auto& [source, path] = key;
+    const FileSystem& files = *pack.sources[source].files;
+    const uint64_t size = files.getSize(path);
+    std::shared_ptr<Texture> image;
+    if (size > 0 && size <= largestFile) {
+        std::vector<uint8_t> file(size);
+        if (files.load(path, file.data(), size)) image = loadReplacementTexture(worker, file);
+    }
+    if (!image) std::fprintf(stderr, "The texture pack's image %s can't be used.\n", path.c_str());
+    return image;
+}
+
+void TextureReplacements::streamLoop() {
+    setCurrentThreadName("Ulvo Stream");
+    setCurrentThreadPriority(2);
+    RenderWorker worker(&device, "Ulvo Stream Worker", RenderCommandListType::DIRECT);
+    std::unique_lock lock(requestMutex);
+    while (true) {
+        requestsChanged.wait(lock, [this] { return !requests.empty() || !isRunning; });
+        if (!isRunning) return;
+        const Request request = std::move(requests.back());
+        requests.pop_back();
+        ++activeThreads;
+        lock.unlock();
+
+        std::shared_ptr<Texture> image = loadImage(*request.pack, request.key, worker);
+        {
+            const std::lock_guard mapLock(mapMutex);
+            store(*request.pack, request.key, std::move(image));
+        }
+        lock.lock();
+        --activeThreads;
+        workDone.notify_all();
+    }
+}
+
+// The map's images
+
+void TextureReplacements::store(Pack& into, const Key& key, std::shared_ptr<Texture> texture) {
+    Image& image = into.images[key];
+    image.state = texture ? Image::Loaded : Image::Failed;
+    if (texture) into.totalMemory += texture->memorySize;
+    image.texture = std::move(texture);
+    const std::vector<uint64_t> waiting = std::exchange(image.waiting, {});
+    if (&into != pack.get()) return;
+    for (const uint64_t hash : waiting) attach(hash);
+    evictIdle();
+}
+
+const ResolvedReplacement* TextureReplacements::resolve(const Texture& texture, uint64_t hash) const {
+    for (auto source = pack->sources.rbegin(); source != pack->sources.rend(); ++source) {
+        if (source->resolved.empty()) continue;
+        // The map may know a texture by another hash, when two have the same.
+        const uint64_t name = texture.decodeTMEM && texture.bytesTMEM.size() == tmemSize
+                                  ? hashTmemTexture(TMEM(texture.bytesTMEM), texture.loadTile, texture.width,
+                                                    texture.height, texture.tlut, source->database.config.hashVersion)
+                                  : hash;
+        if (const auto found = source->resolved.find(name); found != source->resolved.end()) return &found->second;
+    }
+    return nullptr;
+}
+
+void TextureReplacements::attach(uint64_t hash) {
+    if (pack->sources.empty()) return;
+    if (const Texture* texture = map.find(hash)) attach(hash, *texture);
+}
+
+void TextureReplacements::attach(uint64_t hash, const Texture& texture) {
+    const ResolvedReplacement* replacement = resolve(texture, hash);
+    if (!replacement) return map.replace(hash, nullptr, false);
+    const Key key{replacement->fileSystemIndex, replacement->relativePath};
+    Image& image = pack->images[key];
+    if (image.state == Image::Loaded)
+        return map.replace(hash, image.texture, replacement->resolvedShift == ReplacementShift::Half);
+    if (image.state == Image::Failed) return;
+    image.waiting.push_back(hash);
+    if (image.state == Image::Unknown) request(key);
+}
+
+void TextureReplacements::attachAll() {
+    if (pack->sources.empty()) return;
+    for (uint32_t i = 0; i < map.textures.size(); ++i)
+        if (map.textures[i]) attach(map.hashOf(i), *map.textures[i]);
+}
+
+void TextureReplacements::request(const Key& key) {
+    pack->images[key].state = Image::Requested;
+    const std::lock_guard lock(requestMutex);
+    requests.push_back({pack, key});
+    requestsChanged.notify_all();
+}
+
+void TextureReplacements::evictIdle() {
+    while (pack->totalMemory > memoryLimit) {
+        auto oldest = pack->images.end();
+        for (auto image = pack->images.begin(); image != pack->images.end(); ++image) {
+            const bool isIdle = image->second.texture.use_count() == 1 && !image->second.isPreloaded;
+            if (isIdle && (oldest == pack->images.end() ||
+                           image->second.texture->creationFrame < oldest->second.texture->creationFrame))
+                oldest = image;
+        }
+        if (oldest == pack->images.end()) return;
+        pack->totalMemory -= oldest->second.texture->memorySize;
+        pack->images.erase(oldest);
+    }
+}
+
+void TextureReplacements::prepare(uint64_t hash, const Texture& texture) {
+    std::shared_ptr<Pack> from;
+    Key key;
+    {
+        const std::lock_guard lock(mapMutex);
+        const ResolvedReplacement* replacement = pack->sources.empty() ? nullptr : resolve(texture, hash);
+        if (!replacement || replacement->resolvedOperation != ReplacementOperation::Stall) return;
+        key = {replacement->fileSystemIndex, replacement->relativePath};
+        Image& image = pack->images[key];
+        if (image.state != Image::Unknown) return;
+        image.state = Image::Requested;
+        from = pack;
+    }
+    const std::lock_guard workerLock(waitingWorkerMutex);
+    if (!waitingWorker)
+        waitingWorker = std::make_unique<RenderWorker>(&device, "Ulvo Stall Worker", RenderCommandListType::DIRECT);
+    std::shared_ptr<Texture> image = loadImage(*from, key, *waitingWorker);
+    const std::lock_guard lock(mapMutex);
+    store(*from, key, std::move(image));
+}
+
+void TextureReplacements::setReplacementMemoryLimit(uint64_t bytes) {
+    const std::lock_guard lock(mapMutex);
+    memoryLimit = bytes;
+    evictIdle();
+}
+
+ReplacementStats TextureReplacements::getReplacementStats() {
+    const std::lock_guard lock(mapMutex);
+    ReplacementStats stats{.totalMemory = pack->totalMemory, .memoryLimit = memoryLimit};
+    for (const auto& [key, image] : pack->images)
+        if (image.texture && (image.isPreloaded || image.texture.use_count() > 1))
+            stats.usedMemory += image.texture->memorySize;
+    return stats;
+}
+
+bool TextureReplacements::hashInLoadedMaps(uint64_t hash) {
+    const std::lock_guard lock(mapMutex);
+    return std::ranges::any_of(pack->sources, [hash](const Source& source) { return source.resolved.contains(hash); });
+}
+
+// Editing
+
+bool TextureReplacements::addReplacement(uint64_t hash, const std::string& relativePath, ReplacementShift shift) {
+    std::string path = relativePath;
+    std::ranges::replace(path, '\\', '/');
+    const std::lock_guard lock(mapMutex);
+    Source* source = editedSource();
+    if (!source || source->files->getSize(path) == 0) return false;
+    const std::string stem = path.ends_with(".dds") || path.ends_with(".png") ? path.substr(0, path.size() - 4) : path;
+    source->database.addReplacement({.path = stem, .hashes = {.ulvo = formatTextureHash(hash)}, .shift = shift});
+    source->resolved[hash] = {.relativePath = path,
+                              .resolvedOperation = source->database.resolveOperation(path, ReplacementOperation::Auto),
+                              .operation = ReplacementOperation::Auto,
+                              .resolvedShift = source->database.resolveShift(path, shift),
+                              .shift = shift};
+    if (const auto image = pack->images.find({0, path});
+        image != pack->images.end() && image->second.state == Image::Failed)
+        pack->images.erase(image); // it may have been mended
+    attachAll();
+    return true;
+}
+
+template <class Change> void TextureReplacements::edit(uint64_t hash, Change change) {
+    const std::lock_guard lock(mapMutex);
+    Source* source = editedSource();
+    if (!source) return;
+    ReplacementTexture entry = source->database.getReplacement(hash);
+    if (entry.hashes.ulvo.empty()) return;
+    change(entry);
+    source->database.addReplacement(entry);
+    if (const auto found = source->resolved.find(hash); found != source->resolved.end()) {
+        found->second.operation = entry.operation;
+        found->second.shift = entry.shift;
+    }
+    source->database.resolveAgain(source->resolved);
+    attachAll();
+}
+
+void TextureReplacements::setReplacementShift(uint64_t hash, ReplacementShift shift) {
+    edit(hash, [shift](ReplacementTexture& entry) { entry.shift = shift; });
+}
+
+void TextureReplacements::setReplacementOperation(uint64_t hash, ReplacementOperation operation) {
+    edit(hash, [operation](ReplacementTexture& entry) { entry.operation = operation; });
+}
+
+void TextureReplacements::setReplacementDefaultShift(ReplacementShift shift) {
+    const std::lock_guard lock(mapMutex);
+    Source* source = editedSource();
+    if (!source) return;
+    source->database.config.defaultShift = shift;
+    source->database.resolveAgain(source->resolved);
+    attachAll();
+}
+
+void TextureReplacements::setReplacementDefaultOperation(ReplacementOperation operation) {
+    const std::lock_guard lock(mapMutex);
+    Source* source = editedSource();
+    if (!source) return;
+    source->database.config.defaultOperation = operation;
+    source->database.resolveAgain(source->resolved);
+}
+
+void TextureReplacements::removeUnusedReplacements() {
+    const std::lock_guard lock(mapMutex);
+    Source* source = editedSource();
+    if (!source) return;
+    std::erase_if(source->database.textures, [source](const ReplacementTexture& entry) {
+        return entry.path.empty() && !source->resolved.contains(parseHashString(entry.hashes.ulvo));
+    });
+    source->database.indexHashes();
+}
+
+bool TextureReplacements::saveReplacementDatabase() {
+    std::filesystem::path path;
+    std::string text;
+    {
+        const std::lock_guard lock(mapMutex);
+        const Source* source = editedSource();
+        if (!source) return false;
+        path = source->path / databaseName;
+        text =
+            replacementDatabaseToJson(source->database).dump(4, ' ', false, nlohmann::json::error_handler_t::replace) +
+            '\n';
+    }
+    std::error_code error;
+    std::filesystem::path backup = path;
+    if (std::filesystem::exists(path, error) && !platform::copy_and_flush(path, backup += ".old")) return false;
+    return platform::write_file(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+}
+
+} // namespace Ulvo

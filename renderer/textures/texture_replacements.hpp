@@ -1,0 +1,115 @@
+/// Images of texture packs in place of the game's textures. They are read and uploaded on threads of their own; until
+/// one is there, the game's texture shows.
+#pragma once
+
+#include "renderer/gpu/render_worker.hpp"
+#include "renderer/replacement/replacement_database.hpp"
+#include "renderer/textures/texture_map.hpp"
+
+#include <condition_variable>
+#include <filesystem>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <thread>
+
+namespace Ulvo {
+
+struct ReplacementStats { // bytes
+    uint64_t usedMemory = 0, totalMemory = 0, memoryLimit = 0;
+};
+
+class TextureReplacements {
+public:
+    TextureReplacements(RenderDevice& device, TextureMap& map, std::mutex& mapMutex);
+    ~TextureReplacements();
+    TextureReplacements(const TextureReplacements&) = delete;
+
+    /// Takes these folders' images in place of all that were loaded, as soon as their lists are read and what is to be
+    /// there from the start has come. Of two images for one texture, the later folder's shows. False when one of them
+    /// isn't there; then nothing changes.
+    bool loadReplacements(std::vector<std::filesystem::path> sources);
+    /// The folders in this one, in the order of their names. Nothing happens when there are none.
+    void loadAllIn(const std::filesystem::path& folder);
+    void clearReplacements() { loadReplacements({}); }
+    void waitForImages(); // until nothing is being loaded
+
+    /// Images that no texture needs go when there is more than this.
+    void setReplacementMemoryLimit(uint64_t bytes);
+    ReplacementStats getReplacementStats();
+    bool hashInLoadedMaps(uint64_t hash);
+
+    // For whoever puts textures into the map.
+    void prepare(uint64_t hash, const Texture& texture); // loads the image if the frame is to wait for it
+    void attach(uint64_t hash);                          // with the map's mutex held, when the texture is there
+
+    // Editing, which takes a single folder. Everything else does nothing.
+    bool addReplacement(uint64_t hash, const std::string& relativePath, ReplacementShift shift);
+    void setReplacementShift(uint64_t hash, ReplacementShift shift);
+    void setReplacementOperation(uint64_t hash, ReplacementOperation operation);
+    void setReplacementDefaultShift(ReplacementShift shift);
+    void setReplacementDefaultOperation(ReplacementOperation operation);
+    void removeUnusedReplacements();
+    bool saveReplacementDatabase();
+
+private:
+    struct Source {
+        std::filesystem::path path;
+        std::shared_ptr<const FileSystem> files;
+        ReplacementDatabase database;
+        ResolvedReplacements resolved;
+    };
+    struct Image {
+        enum State { Unknown, Requested, Loaded, Failed } state = Unknown;
+        std::shared_ptr<Texture> texture;
+        bool isPreloaded = false;
+        std::vector<uint64_t> waiting; // textures in the map
+    };
+    using Key = std::pair<uint32_t, std::string>; // source, path in it
+    /// All that was loaded together. Late images of an older one do no harm.
+    struct Pack {
+        std::vector<Source> sources;
+        std::map<Key, Image> images;
+        uint64_t totalMemory = 0;
+    };
+    struct Request {
+        std::shared_ptr<Pack> pack;
+        Key key;
+    };
+
+    void start();
+    void loaderLoop();
+    void streamLoop();
+    static void readDatabase(Source& source, uint32_t index);
+    static std::shared_ptr<Texture> loadImage(const Pack& pack, const Key& key, RenderWorker& worker);
+
+    // With the map's mutex held.
+    const ResolvedReplacement* resolve(const Texture& texture, uint64_t hash) const;
+    void attach(uint64_t hash, const Texture& texture);
+    void attachAll();
+    void store(Pack& into, const Key& key, std::shared_ptr<Texture> texture);
+    void request(const Key& key);
+    void evictIdle();
+    Source* editedSource() { return pack->sources.size() == 1 ? &pack->sources.front() : nullptr; }
+    template <class Change> void edit(uint64_t hash, Change change);
+
+    RenderDevice& device;
+    TextureMap& map;
+    std::mutex& mapMutex; // guards the pack as well; taken before the one of the requests
+    std::shared_ptr<Pack> pack = std::make_shared<Pack>();
+    uint64_t memoryLimit;
+
+    std::mutex requestMutex;
+    std::condition_variable requestsChanged, workDone;
+    std::vector<Request> requests; // the last one is served first
+    uint32_t activeThreads = 0;
+    std::optional<std::vector<std::filesystem::path>> wantedSources;
+    bool isLoading = false;
+    bool isRunning = true;
+
+    std::mutex waitingWorkerMutex;
+    std::unique_ptr<RenderWorker> waitingWorker; // for images that somebody waits for
+    std::vector<std::thread> threads;
+};
+
+} // namespace Ulvo

@@ -1,0 +1,185 @@
+#include "renderer/shaders/shader_library.hpp"
+#include "renderer/textures/texture_cache.hpp"
+#include "renderer/textures/texture_hash.hpp"
+#include "tests/renderer/textures/png_file.hpp"
+#include "tests/support/gpu.hpp"
+
+#include <nlohmann/json.hpp>
+
+#include <array>
+#include <fstream>
+
+using namespace Ulvo;
+using nlohmann::json;
+namespace fs = std::filesystem;
+
+namespace {
+
+/// Textures of 4 by 4 texels, and packs with larger images for them.
+class TexturePacks : public GpuTest {
+protected:
+    void SetUp() override {
+        GpuTest::SetUp();
+        fs::remove_all("packs");
+        library.setupCommonShaders(*interface, *device);
+        copyWorker = std::make_unique<RenderWorker>(device.get(), "Copy", RenderCommandListType::COPY);
+        directWorker = std::make_unique<RenderWorker>(device.get(), "Direct", RenderCommandListType::DIRECT);
+        cache = std::make_unique<TextureCache>(directWorker.get(), copyWorker.get(), &library);
+    }
+    void TearDown() override { cache.reset(); }
+
+    /// Its hash depends on the number.
+    uint64_t textureHash(uint8_t number) {
+        memory.fill(number);
+        return hashTmemTexture(memory, tile, 4, 4, 0);
+    }
+    uint64_t show(uint8_t number) {
+        const uint64_t hash = textureHash(number);
+        cache->queueUpload(hash, 0, memory, 4, 4, 0, tile, true);
+        cache->waitForUploads();
+        return hash;
+    }
+
+    static void writeFile(const fs::path& path, std::span<const uint8_t> bytes) {
+        fs::create_directories(path.parent_path());
+        std::ofstream(path, std::ios::binary)
+            .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    }
+    static void writeImage(const fs::path& path, uint32_t side) {
+        writeFile(path, pngFile(side, side, std::vector<uint8_t>(side * side * 4, 100)));
+    }
+    static json entry(const std::string& path, uint64_t hash, const std::string& operation = "auto") {
+        return {{"path", path}, {"hashes", {{"ulvo", formatTextureHash(hash)}}}, {"operation", operation}};
+    }
+    static void writeList(const fs::path& pack, const std::vector<json>& textures) {
+        fs::create_directories(pack);
+        std::ofstream(pack / "ulvo.json") << json{{"textures", textures}};
+    }
+
+    void load(std::vector<fs::path> packs) {
+        EXPECT_TRUE(cache->replacements.loadReplacements(std::move(packs)));
+        cache->replacements.waitForImages();
+    }
+    /// How much larger than the texture what shows is.
+    float scaleOf(uint64_t hash) {
+        TextureUse use;
+        EXPECT_TRUE(cache->useTexture(hash, frame, use));
+        return use.scale.x;
+    }
+
+    uint64_t frame = 1;
+    std::array<uint8_t, tmemSize> memory;
+    const TileDescriptor tile{.siz = Size16Bit, .line = 1, .lrs = 12, .lrt = 12};
+    ShaderLibrary library{false, false};
+    std::unique_ptr<RenderWorker> copyWorker, directWorker;
+    std::unique_ptr<TextureCache> cache;
+};
+
+} // namespace
+
+TEST_F(TexturePacks, ReplaceWhatShowsAndWhatComes) {
+    const uint64_t early = show(1), late = textureHash(2), other = show(3);
+    writeImage("packs/a/first.png", 8);
+    writeImage("packs/a/second.png", 16);
+    writeList("packs/a", {entry("first", early), entry("second", late)});
+    writeImage("packs/b/better.png", 32);
+    writeList("packs/b", {entry("better", early, "preload")});
+
+    load({"packs/a"});
+    EXPECT_EQ(scaleOf(early), 2);
+    EXPECT_EQ(scaleOf(other), 1);
+    EXPECT_TRUE(cache->replacements.hashInLoadedMaps(late));
+    show(2);
+    cache->replacements.waitForImages();
+    EXPECT_EQ(scaleOf(late), 4);
+
+    load({"packs/a", "packs/b"});
+    EXPECT_EQ(scaleOf(early), 8) << "the later pack's";
+    EXPECT_EQ(scaleOf(late), 4);
+    EXPECT_FALSE(cache->replacements.loadReplacements({"packs/a", "packs/missing"}));
+    EXPECT_EQ(scaleOf(early), 8) << "nothing changes";
+    load({});
+    EXPECT_EQ(scaleOf(early), 1);
+}
+
+TEST_F(TexturePacks, HaveTheFrameWaitWhereTheySaySo) {
+    const uint64_t hash = textureHash(1);
+    writeImage("packs/a/x.png", 64);
+    writeList("packs/a", {entry("x", hash, "stall")});
+    load({"packs/a"});
+    show(1);
+    EXPECT_EQ(scaleOf(hash), 16) << "without another word";
+}
+
+TEST_F(TexturePacks, LeaveTheTextureWhenTheyAreDamaged) {
+    const uint64_t hashes[]{show(1), show(2), show(3)};
+    writeFile("packs/a/broken.png", std::array<uint8_t, 4>{1, 2, 3, 4});
+    writeImage("packs/a/good.png", 8);
+    writeList("packs/a", {entry("broken", hashes[0]), entry("good", hashes[1]), entry("broken", hashes[2])});
+    writeFile("packs/b/ulvo.json", std::array<uint8_t, 2>{'{', '['});
+    testing::internal::CaptureStderr();
+    load({"packs/a", "packs/b"});
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(scaleOf(hashes[0]), 1);
+    EXPECT_EQ(scaleOf(hashes[1]), 2);
+    EXPECT_NE(said.find("packs/b"), std::string::npos) << said;
+    EXPECT_EQ(said.find("broken.png"), said.rfind("broken.png")) << "told once";
+    EXPECT_NE(said.find("broken.png"), std::string::npos) << said;
+}
+
+TEST_F(TexturePacks, StayWithinTheirMemory) {
+    std::vector<json> list;
+    for (uint8_t i = 0; i < 8; ++i) {
+        writeImage("packs/a/" + std::to_string(i) + ".png", 64);
+        list.push_back(entry(std::to_string(i), textureHash(i)));
+    }
+    writeList("packs/a", list);
+    load({"packs/a"});
+    uint64_t limit = 0;
+    for (uint8_t i = 0; i < 8; ++i) {
+        const uint64_t hash = show(i);
+        cache->replacements.waitForImages();
+        EXPECT_EQ(scaleOf(hash), 16) << int(i);
+        const uint64_t total = cache->replacements.getReplacementStats().totalMemory;
+        if (i == 0) cache->replacements.setReplacementMemoryLimit(limit = 3 * total);
+        EXPECT_EQ(total, std::min<uint64_t>(i + 1, 3) * limit / 3);
+        frame += 200; // and the texture is gone
+        std::vector<uint64_t> gone;
+        cache->incrementLock();
+        EXPECT_TRUE(cache->evictTextures(frame, gone));
+        cache->decrementLock();
+    }
+    EXPECT_EQ(cache->replacements.getReplacementStats().usedMemory, 0u);
+}
+
+TEST_F(TexturePacks, CanBeEdited) {
+    const uint64_t first = show(1), second = show(2);
+    writeImage("packs/a/first.png", 8);
+    writeImage("packs/a/second.png", 16);
+    writeList("packs/a", {entry("first", first), entry("", 77)});
+    TextureReplacements& replacements = cache->replacements;
+    EXPECT_FALSE(replacements.addReplacement(second, "second.png", ReplacementShift::None)) << "there is no pack";
+    load({"packs/a"});
+    EXPECT_FALSE(replacements.addReplacement(second, "missing.png", ReplacementShift::None));
+    EXPECT_TRUE(replacements.addReplacement(second, "second.png", ReplacementShift::None));
+    replacements.waitForImages();
+    EXPECT_EQ(scaleOf(second), 4);
+
+    TextureUse use;
+    cache->useTexture(first, frame, use);
+    EXPECT_TRUE(use.halfShift);
+    replacements.setReplacementShift(first, ReplacementShift::None);
+    cache->useTexture(first, frame, use);
+    EXPECT_FALSE(use.halfShift);
+    replacements.setReplacementOperation(first, ReplacementOperation::Preload);
+    replacements.removeUnusedReplacements();
+    EXPECT_TRUE(replacements.saveReplacementDatabase());
+    EXPECT_TRUE(fs::exists("packs/a/ulvo.json.old"));
+
+    const json written = json::parse(std::ifstream("packs/a/ulvo.json"));
+    EXPECT_EQ(written["textures"].size(), 2u);
+    EXPECT_EQ(written["textures"][0]["operation"], "preload");
+    load({});
+    load({"packs/a"});
+    EXPECT_EQ(scaleOf(second), 4);
+}
