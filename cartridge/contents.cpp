@@ -1,24 +1,36 @@
+#include "cartridge/figures/figures.hpp"
 #include "cartridge/fonts.hpp"
 #include "cartridge/sound/songs.hpp"
+#include "cartridge/stage_blocks.hpp"
 
+#include "game/characters/animation_data.hpp"
 #include "game/events/event_archive.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/sound/requests.hpp"
+#include "game/stage/pad_reading.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/system/archives.hpp"
 #include "game/two_d/fonts.hpp"
+#include "game/weapons/hand/casings.hpp"
+#include "game/weapons/seeking_shots.hpp"
 #include "game/world/area_drawing.hpp"
 #include "game/world/map_tables.hpp"
 
 namespace cartridge {
 
 void areas_data();
+void camera_data();
+void characters_data();
+void events_data();
 void frame_data();
 void front_end_data();
 void graphics_task_data();
+void hand_weapons_data();
 void maps_data();
 void math_data();
+void player_data();
 void serial_device_data();
+void shots_data();
 void sound_data();
 void sound_library_data();
 void stages_data();
@@ -29,11 +41,18 @@ void world_data();
 
 static constexpr Data data[]{
     {"areas", areas_data},
+    {"cameras", camera_data},
+    {"characters", characters_data},
+    {"events", events_data},
+    {"figures", figures_data},
     {"frame", frame_data},
     {"graphics tasks", graphics_task_data},
+    {"weapons in the hand", hand_weapons_data},
     {"maps", maps_data},
     {"math", math_data},
+    {"players", player_data},
     {"serial devices", serial_device_data},
+    {"shots", shots_data},
     {"sound", sound_data},
     {"sound library", sound_library_data},
     {"stages", stages_data},
@@ -44,15 +63,25 @@ static constexpr Data data[]{
     {"front end", front_end_data},
 };
 
-Bytes area_model_brackets();
+Bytes animation_archive();
+Bytes animation_info_words();
+Bytes animation_offset_words();
+Bytes demonstrations();
 Bytes event_scripts();
+Bytes effect_images();
 Bytes effect_table();
 Bytes effect_bank();
 Bytes effect_samples();
+Bytes long_magazine_block();
 Bytes map_archive();
+Bytes room_lists();
+Bytes room_textures();
+Bytes seeking_shot_block();
 Bytes song_bank();
 Bytes song_samples();
 Bytes song_data();
+Bytes stage_models();
+Bytes text_pages();
 Bytes two_d_art_archive();
 
 /// Where something lies in the block that is loaded for all screens.
@@ -60,14 +89,21 @@ static constexpr CartridgeOffset common_data(u32 address) {
     return game::common_data_place + (address - game::common_models);
 }
 
-/// The same for the block that is loaded for all stages.
-static constexpr CartridgeOffset stage_common_data(u32 segment_address) {
-    return game::stage_common_data_place + (segment_address - 0x01000000);
-}
-
 static constexpr Asset blocks[]{
-    {"ends of area models", stage_common_data(game::area_model_end.address), area_model_brackets},
+    {"animations", game::animation_files, animation_archive},
+    {"lengths of animations", common_data(game::animation_info_room), animation_info_words},
+    {"places of animations", common_data(game::animation_offset_table.address), animation_offset_words},
+    {"figures", figures_place, figure_archive},
+    {"strips of figures", game::strip_files, strip_vertices},
+    {"corners of strips", common_data(game::strip_corner_room), strip_corners},
+    {"models of all stages", game::stage_common_data_place, stage_models},
+    {"seeking shot", common_data(game::common_models + (game::seeking_shot_model.address & 0xFFFFFF)), seeking_shot_block},
+    {"magazine of the repeater", common_data(game::common_models + (game::long_magazine_model.address & 0xFFFFFF)),
+     long_magazine_block},
+    {"demonstrations", game::demo_archive, demonstrations},
+    {"images of effects", effects_block, effect_images},
     {"event scripts", game::event_archives, event_scripts},
+    {"texts", game::text_pages, text_pages},
     {"sound effects", game::effect_table_place, effect_table},
     {"samples of effects", game::effect_bank_place, effect_bank},
     {"data of effects", game::effect_samples_place, effect_samples},
@@ -75,6 +111,8 @@ static constexpr Asset blocks[]{
     {"data of songs", game::song_samples_place, song_samples},
     {"songs", songs_place, song_data},
     {"maps", game::maps_archive, map_archive},
+    {"models of rooms", models_of_set(drawn_sets[0].set), room_lists},
+    {"textures of rooms", textures_of_set(drawn_sets[0].set), room_textures},
     {"2D art", game::two_d_art, two_d_art_archive},
     {"two-byte characters", common_data(game::wide_glyphs.address), wide_letter_images},
     {"codes of two-byte characters", common_data(game::wide_glyph_codes.address), wide_letter_codes},

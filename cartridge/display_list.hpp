@@ -7,6 +7,10 @@ namespace cartridge {
 
 /// The render mode of the views: opaque, with smooth edges, and fading into the fog.
 inline constexpr u32 surface_in_fog = 0xC8112078;
+/// And their colours: those of the texture, in the light of the place.
+inline constexpr game::DisplayCommand lit_texture = game::gfx::combine(
+    {game::gfx::texel, game::gfx::zero, game::gfx::shade, game::gfx::zero},
+    {game::gfx::zero, game::gfx::zero, game::gfx::zero, game::gfx::texel}, game::gfx::unchanged, game::gfx::unchanged);
 
 /// Writes a list of the game's data and ends it; throws when it doesn't fit its room.
 template <u32 Address, u32 Room>

@@ -13,4 +13,10 @@ struct Lighting {
     };
 };
 
+/// Where moonlight falls to, in degrees, as a marker has it. It is turned about x first, here beyond the ground: so the
+/// light comes from ahead and to the right of who looks down the plan, and falls 46 degrees steep.
+struct Moon {
+    static constexpr int pitch = 112, heading = 39;
+};
+
 } // namespace cartridge

@@ -33,6 +33,14 @@ namespace game {
     MODULE(controller_manager)                                                                                         \
     MODULE(controller_pak)                                                                                             \
     MODULE(rumble)                                                                                                     \
+    MODULE(event_wait)                                                                                                 \
+    MODULE(event_script)                                                                                               \
+    MODULE(event_trigger)                                                                                              \
+    MODULE(event_command)                                                                                              \
+    MODULE(event_place)                                                                                                \
+    MODULE(event_screen)                                                                                               \
+    MODULE(text_page)                                                                                                  \
+    MODULE(overlay_object)                                                                                             \
     MODULE(task_scheduler)                                                                                             \
     MODULE(console_service)                                                                                            \
     MODULE(boot)                                                                                                       \
@@ -82,6 +90,9 @@ namespace game {
     MODULE(progress)                                                                                                   \
     MODULE(stage)                                                                                                      \
     MODULE(stage_step)                                                                                                 \
+    MODULE(stage_data)                                                                                                 \
+    MODULE(stage_setup)                                                                                                \
+    MODULE(ambience)                                                                                                   \
     MODULE(pad_reading)                                                                                                \
     MODULE(match_setting)                                                                                              \
     MODULE(front_end)                                                                                                  \
@@ -99,11 +110,82 @@ namespace game {
     MODULE(sight)                                                                                                      \
     MODULE(contact)                                                                                                    \
     MODULE(noise)                                                                                                      \
+    MODULE(place_sound)                                                                                                \
     MODULE(zone)                                                                                                       \
     MODULE(area)                                                                                                       \
     MODULE(area_drawing)                                                                                               \
     MODULE(light)                                                                                                      \
     MODULE(scenery)                                                                                                    \
+    MODULE(animation_track)                                                                                            \
+    MODULE(animation)                                                                                                  \
+    MODULE(skeleton)                                                                                                   \
+    MODULE(limb_layout)                                                                                                \
+    MODULE(body_pose)                                                                                                  \
+    MODULE(pose_update)                                                                                                \
+    MODULE(character_sound)                                                                                            \
+    MODULE(damage)                                                                                                     \
+    MODULE(stance)                                                                                                     \
+    MODULE(figure)                                                                                                     \
+    MODULE(strip)                                                                                                      \
+    MODULE(strip_drawing)                                                                                              \
+    MODULE(character_drawing)                                                                                          \
+    MODULE(shadow)                                                                                                     \
+    MODULE(part_matrix)                                                                                                \
+    MODULE(camera)                                                                                                     \
+    MODULE(camera_following)                                                                                           \
+    MODULE(camera_height)                                                                                              \
+    MODULE(player_look)                                                                                                \
+    MODULE(lock_on)                                                                                                    \
+    MODULE(chase)                                                                                                      \
+    MODULE(aim_view)                                                                                                   \
+    MODULE(leaning)                                                                                                    \
+    MODULE(camera_swing)                                                                                               \
+    MODULE(area_camera)                                                                                                \
+    MODULE(gun_seat)                                                                                                   \
+    MODULE(camera_obstacle)                                                                                            \
+    MODULE(ray)                                                                                                        \
+    MODULE(shot)                                                                                                       \
+    MODULE(hit)                                                                                                        \
+    MODULE(aim_line)                                                                                                   \
+    MODULE(impact_flash)                                                                                               \
+    MODULE(hit_mark)                                                                                                   \
+    MODULE(blast)                                                                                                      \
+    MODULE(trail)                                                                                                      \
+    MODULE(rocket)                                                                                                     \
+    MODULE(seeking_shot)                                                                                               \
+    MODULE(bomb)                                                                                                       \
+    MODULE(charge)                                                                                                     \
+    MODULE(flame_stream)                                                                                               \
+    MODULE(flame_puff)                                                                                                 \
+    MODULE(hand_weapon)                                                                                                \
+    MODULE(weapon_firing)                                                                                              \
+    MODULE(casing)                                                                                                     \
+    MODULE(weapon_attachment)                                                                                          \
+    MODULE(muzzle_flash)                                                                                               \
+    MODULE(animation_shot)                                                                                             \
+    MODULE(hit_glow)                                                                                                   \
+    MODULE(stick)                                                                                                      \
+    MODULE(gait)                                                                                                       \
+    MODULE(player_control)                                                                                             \
+    MODULE(standing)                                                                                                   \
+    MODULE(moving)                                                                                                     \
+    MODULE(player_state)                                                                                               \
+    MODULE(player_action)                                                                                              \
+    MODULE(player_update)                                                                                              \
+    MODULE(player_creation)                                                                                            \
+    MODULE(door)                                                                                                       \
+    MODULE(prop)                                                                                                       \
+    MODULE(pickup)                                                                                                     \
+    MODULE(lift)                                                                                                       \
+    MODULE(breakable)                                                                                                  \
+    MODULE(pane)                                                                                                       \
+    MODULE(loose_sheet)                                                                                                \
+    MODULE(beam)                                                                                                       \
+    MODULE(turret)                                                                                                     \
+    MODULE(machine)                                                                                                    \
+    MODULE(cradle)                                                                                                     \
+    MODULE(great_bird)                                                                                                 \
+    MODULE(flying_machine)                                                                                             \
     MODULE(pending)
 
 #define MODULE(name) extern const std::span<const guest::RoutineEntry> name##_routines;

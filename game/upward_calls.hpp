@@ -73,11 +73,14 @@ GUEST_ROUTINE(0x8009985C, event_wait_drop_moves);
 /// Has a character of a scene stand still: 255 are those that a covered picture hides. False for ids below 1.
 bool event_character_halt(s32 id);
 GUEST_ROUTINE(0x8009E0A4, event_character_halt);
-/// Takes characters and camera away from play, or gives them back.
+/// Takes characters and camera away from play, or gives them back, or ends the stage.
+enum SequenceControl : s32 { leaves_stage = 2 };
 void event_sequence_control(s32 mode);
 GUEST_ROUTINE(0x8009E1E0, event_sequence_control);
 void event_character_update(Ptr<ObjectSlot> character); // that a scene has taken
 GUEST_ROUTINE(0x8009F238, event_character_update);
+void event_order_update(Ptr<ObjectSlot> character); // carries out what the scene has him do
+GUEST_ROUTINE(0x800CB660, event_order_update);
 
 // --- screens ---------------------------------------------------------------------------------------------------------
 

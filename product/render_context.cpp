@@ -155,8 +155,9 @@ static void add_sample_microcodes(Ulvo::Application& application) {
 class UlvoContext final : public vesperin::renderer::RendererContext {
 public:
     UlvoContext(vesperin::renderer::WindowHandle window, bool developer_mode) {
-        const Ulvo::ApplicationOptions options{.appId = "ulvo", .userDataPath = trelix::get_app_folder() / "ulvo",
-                                              .texturePacksPath = trelix::get_app_folder() / "texture_packs"};
+        const Ulvo::ApplicationOptions options{.appId = "ulvo",
+                                               .userDataPath = trelix::get_app_folder() / "ulvo",
+                                               .texturePacksPath = trelix::get_app_folder() / "texture_packs"};
         application = std::make_unique<Ulvo::Application>(console_bindings(window), options);
 
         const GraphicsConfig config = vesperin::get_graphics_config();
@@ -184,8 +185,8 @@ public:
     }
 
     void set_present_mode() override {
-        application->presentSettings.presentationMode = Ulvo::PresentationMode::PresentEarly;
-        application->pushPresentSettings();
+        application->enhancementConfig.presentationMode = Ulvo::PresentationMode::PresentEarly;
+        application->pushDeveloperConfiguration();
     }
 
     void send_display_list(const vesperin::OSTask& task) override {

@@ -155,4 +155,15 @@ Indexed indexed(const Picture& picture) {
     return result;
 }
 
+Bytes halves(const std::vector<int>& levels) {
+    Bytes texels;
+    for (size_t i = 0; i < levels.size(); i += 2) texels.push_back(u8(levels[i] << 4 | levels[i + 1]));
+    return texels;
+}
+Bytes grey(const Mask& mask) {
+    std::vector<int> levels; // half the cover needs more than half the level
+    for (const float cover : mask.cover) levels.push_back(int(std::lround(std::sqrt(cover) * 15)));
+    return halves(levels);
+}
+
 } // namespace cartridge::art

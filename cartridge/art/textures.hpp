@@ -15,6 +15,11 @@ Bytes full_colour(const Picture& picture);
 /// One byte for each texel: four bits of light, four of cover.
 Bytes light_and_cover(const Mask& light, const Mask& cover);
 
+/// Half a byte for each texel.
+Bytes halves(const std::vector<int>& levels);
+/// The same, each level being light and cover at once.
+Bytes grey(const Mask& mask);
+
 /// One byte for each texel: its place in a palette of 256 colours, which is chosen for the picture.
 struct Indexed {
     Bytes palette, texels;

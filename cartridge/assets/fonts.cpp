@@ -10,7 +10,7 @@
 namespace cartridge {
 namespace {
 
-using art::Mask, art::ScreenLetters;
+using art::Mask, art::ScreenLetters, art::grey, art::halves;
 
 constexpr std::string_view letters_and_digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789", digits = "0123456789";
 constexpr std::string_view signs = ".,!?':-+/()&%*\"=#;", alternate_signs = "<>[]_";
@@ -48,19 +48,6 @@ Bytes white(const Mask& mask) {
     Bytes texels;
     for (const float cover : mask.cover) texels.push_back(level(cover) == 0 ? u8(0) : u8(0xF0 | level(cover)));
     return texels;
-}
-
-/// Half a byte for each texel.
-Bytes halves(const std::vector<int>& levels) {
-    Bytes texels;
-    for (size_t i = 0; i < levels.size(); i += 2) texels.push_back(u8(levels[i] << 4 | levels[i + 1]));
-    return texels;
-}
-/// For texels whose level is both their light and their cover: half the cover needs more than half the level.
-Bytes grey(const Mask& mask) {
-    std::vector<int> levels;
-    for (const float cover : mask.cover) levels.push_back(level(std::sqrt(cover)));
-    return halves(levels);
 }
 
 // --- the proportional font -------------------------------------------------------------------------------------------

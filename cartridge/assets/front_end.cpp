@@ -2,6 +2,7 @@
 #include "cartridge/art/lettering.hpp"
 #include "cartridge/art/scenes.hpp"
 #include "cartridge/art/textures.hpp"
+#include "cartridge/event_pictures.hpp"
 #include "cartridge/fonts.hpp"
 #include "cartridge/sprites.hpp"
 #include "game/front_end/main_menu.hpp"
@@ -106,34 +107,42 @@ static constexpr Logo logos[]{{first_logo_sprite, 208, 116, art::first_logo},
                               {second_logo_sprite, 256, 160, art::second_logo}};
 constexpr u32 font_start = alternate_small_font.address - front_end_art.address; // in the same entry
 constexpr u32 logos_start = font_start + alternate_small_font.bytes;
+constexpr u32 size_of(const Logo& logo) { return palette_size + logo.width * logo.height; }
 
 static Bytes logo_art_entry() {
     Bytes entry(font_start);
     const Bytes font = alternate_small_font_image();
     entry.insert(entry.end(), font.begin(), font.end());
     for (const Logo& logo : logos) {
-        const Bytes texels = full_colour(reduced(logo.draw(4), 4));
-        entry.insert(entry.end(), texels.begin(), texels.end());
+        const art::Indexed picture = indexed(reduced(logo.draw(4), 4));
+        for (const Bytes& part : {picture.palette, picture.texels}) entry.insert(entry.end(), part.begin(), part.end());
     }
+    const Bytes roll = roll_pictures_art();
+    entry.insert(entry.end(), roll.begin(), roll.end());
     return entry;
 }
 
 static void put_logo_sprites() {
-    u32 texels = front_end_art.address + logos_start;
+    u32 place = front_end_art.address + logos_start;
     for (const Logo& logo : logos) {
-        put(front_end_sprites[logo.sprite], {.format = gfx::rgba,
-                                             .texel_size = gfx::bits_16,
+        put(front_end_sprites[logo.sprite], {.format = gfx::colour_index,
+                                             .texel_size = gfx::bits_8,
                                              .width = logo.width,
                                              .height = logo.height,
-                                             .texels = texels});
-        texels += logo.width * logo.height * 2u;
+                                             .texels = place + palette_size,
+                                             .palette = place});
+        place += size_of(logo);
     }
+    put_roll_sprites(place);
 }
 
 Bytes two_d_art_archive() {
     constexpr size_t entry_count = 17, text_page_art = 15;
     std::vector<Bytes> entries(entry_count);
     entries[title_art] = title_art_entry();
+    entries[10] = ground_art();
+    entries[11] = sky_art();
+    entries[14] = card_art();
     entries[logo_art] = logo_art_entry();
     entries[text_page_art] = escape_pictures();
     return pack_archive(entries);
@@ -177,8 +186,8 @@ void front_end_data() {
     put_codes();
 
     front_end->title_scene = FrontEndState::second_title_scene; // so the logos come first
-    demo_maps[0] = 2;
-    demo_maps[1] = 8;
+    demo_maps[0] = 16;
+    demo_maps[1] = 52;
     save_pak = no_pak;
 
     pending_track = no_track;

@@ -37,7 +37,12 @@ static const SoundEffect effects[]{
     {{1, 3, 5, 7, 9, 11, 13, 15, 17, 19, 21, 23, 25, 27}, 20, {part(scuff, natural, 110, "b3/8 r/16")}},
 
     {{55}, 70, {part(gunshot, natural, 127, "c4/2 r/8")}},
-    {{53, 54, 65, 66, 67, 69}, 60, {part(impact, natural, 122, "c4/4 r/8")}},
+    {{53, 54}, 60, {part(impact, natural, 122, "c4/4 r/8")}},
+    // Shots that hit stone, earth, wood, iron.
+    {{65}, 60, {part(impact, natural, 116, "f4/4 r/8"), part(click, natural, 120, "f3/16 r/8")}},
+    {{66}, 60, {part(impact, natural, 116, "f3/4 r/8")}},
+    {{67}, 60, {part(impact, natural, 122, "c4/4 r/8"), part(latch, natural, 100, "d3/8 r/8")}},
+    {{69}, 60, {part(latch, natural, 122, "e5/4 r/8"), part(mallet, natural, 90, "b5/8 r/8")}},
     {{62}, 70, {part(gunshot, natural, 104, "a3/1 r/8"), part(scuff, natural, 120, "c4/4 r/8")}}, // a rocket sets off
     // Blasts, near and far.
     {{84, 85, 86, 87, 88, 89}, 75, {part(gunshot, natural, 120, "f3/1 r/8"), part(impact, natural, 120, "f3/2 r/8")}},

@@ -1,7 +1,6 @@
 /// How the sample's areas are lit: a castle at night, under a low golden moon.
-#include "cartridge/lighting.hpp"
-
 #include "cartridge/display_list.hpp"
+#include "cartridge/maps/maps.hpp"
 
 #include "game/graphics/frame.hpp"
 #include "game/world/area_drawing.hpp"
@@ -10,6 +9,7 @@
 #include "game/world/weapons.hpp"
 #include "game/world/zones.hpp"
 
+#include <cmath>
 #include <numbers>
 
 namespace cartridge {
@@ -101,6 +101,44 @@ void put_lamps() {
 
 // --- scenery ---------------------------------------------------------------------------------------------------------
 
+/// Eight staves in three rings, and a lid.
+Ptr<DisplayCommand> barrel() {
+    using namespace gfx;
+    constexpr u32 staves = 8;
+    constexpr struct { float radius, height; } rings[]{{33, 0}, {40, 40}, {33, 80}, {33, 80}};
+    constexpr u32 lid = 3;
+    const auto vertices = place<Vertex>(staves * u32(std::size(rings)));
+    for (u32 ring = 0; ring < std::size(rings); ++ring) {
+        for (u32 i = 0; i < staves; ++i) {
+            const double angle = 2 * std::numbers::pi * i / staves;
+            const Vertex& vertex = vertices[s32(ring * staves + i)];
+            vertex.position[0] = s16(std::lround(rings[ring].radius * std::sin(angle)));
+            vertex.position[1] = s16(rings[ring].height);
+            vertex.position[2] = s16(std::lround(rings[ring].radius * std::cos(angle)));
+            const auto normal = [&](double part) { return u8(s8(ring == lid ? 0 : std::lround(127 * part))); };
+            vertex.colour[0] = normal(std::sin(angle));
+            vertex.colour[1] = u8(ring == lid ? 127 : 0);
+            vertex.colour[2] = normal(std::cos(angle));
+            vertex.colour[3] = u8(255);
+        }
+    }
+    std::vector<DisplayCommand> list{
+        pipe_sync(), combine({primitive, zero, shade, zero}, {zero, zero, zero, one}, unchanged, unchanged),
+        primitive_colour(0xB98250FF), load_vertices(vertices, staves * 4)};
+    for (u32 ring = 0; ring < 2; ++ring) {
+        for (u32 i = 0; i < staves; ++i) {
+            const u32 a = ring * staves + i, b = ring * staves + (i + 1) % staves;
+            list.push_back(triangles(a, b, b + staves, a, b + staves, a + staves));
+        }
+    }
+    for (u32 i = 1; i + 1 < staves; ++i) list.push_back(triangle(lid * staves, lid * staves + i, lid * staves + i + 1));
+    list.insert(list.end(), {pipe_sync(), lit_texture, end()});
+
+    const auto placed = place<DisplayCommand>(u32(list.size()));
+    for (u32 i = 0; i < list.size(); ++i) placed[s32(i)] = list[i];
+    return placed;
+}
+
 void put_scenery() {
     scenery_end = -1;
     for (const Ptr<HalfTurn> turn : {Ptr<HalfTurn>(lit_scenery_turn), Ptr<HalfTurn>(plain_scenery_turn)}) {
@@ -108,10 +146,8 @@ void put_scenery() {
         turn->in_radians = std::numbers::pi;
     }
     shade_height = 1;
-    // The rooms' own models show the walls of all boxes, which have number 0.
-    const Ptr<DisplayCommand> nothing = place_list({gfx::nothing()});
-    for (u32 kind = 0; kind < scenery_models.count; ++kind)
-        scenery_models[kind] = place<Ptr<DisplayCommand>>({nothing});
+    const auto models = place<Ptr<DisplayCommand>>({place_list({gfx::nothing()}), barrel()});
+    for (u32 kind = 0; kind < scenery_models.count; ++kind) scenery_models[kind] = models;
 }
 
 } // namespace
@@ -121,22 +157,6 @@ void areas_data() {
     put_light_and_fog();
     put_lamps();
     put_scenery();
-}
-
-/// What stands around textured models of areas: the first list ends them, the second one begins them.
-Bytes area_model_brackets() {
-    using namespace gfx;
-    const DisplayCommand lists[]{// The view's own state again.
-                                 pipe_sync(),
-                                 combine({texel, zero, shade, zero}, {zero, zero, zero, texel}, unchanged, unchanged),
-                                 render_mode(surface_in_fog), end(),
-                                 // Models bring their own colours.
-                                 pipe_sync(), texture(0x8000, 0x8000), end(), end()};
-    Bytes bytes;
-    for (const DisplayCommand command : lists)
-        for (const u32 word : {command.w0, command.w1})
-            for (const u32 shift : {24, 16, 8, 0}) bytes.push_back(u8(word >> shift));
-    return bytes;
 }
 
 } // namespace cartridge

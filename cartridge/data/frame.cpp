@@ -53,7 +53,7 @@ static void put_setup_lists() {
         geometry(all_geometry, depth_buffered | shaded | smooth | lit | fogged | cull_back),
         texture(0x8000, 0x8000),
         render_mode(surface_in_fog),
-        combine({texel, zero, shade, zero}, {zero, zero, zero, texel}, unchanged, unchanged),
+        lit_texture,
     };
     put(view_setup_list, view_setup);
 }

@@ -30,7 +30,7 @@ static void put_brackets() {
                          texture_lookup(no_lookup),
                          texture_filter(bilinear),
                          depth_from_primitive(false),
-                         combine({texel, zero, shade, zero}, {zero, zero, zero, texel}, unchanged, unchanged),
+                         lit_texture,
                          render_mode(surface_in_fog),
                      });
 }

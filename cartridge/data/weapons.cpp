@@ -28,10 +28,17 @@ void weapons_data() {
     };
     for (u32 i = 0; i < muzzles.count; ++i) {
         const Shape& shape = i < std::size(by_number) ? by_number[i] : short_gun;
-        weapon_classes[i] = u8(shape.held);
+        weapon_classes[i] = shot_classes[i] = u8(shape.held);
         muzzles[i].x = shape.length;
         muzzles[i].y = shape.height;
     }
+    constexpr u8 quiet_shots = 4;
+    shot_classes[Weapon::quiet_gun] = quiet_shots;
+
+    for (u32 i = 0; i < opponent_weapons.count; ++i) opponent_weapons[i] = u8(Weapon::hand_gun);
+    opponent_weapons[1] = u8(Weapon::fast_gun);
+    opponent_weapons[6] = u8(Weapon::slow_gun);
+    opponent_weapons[8] = u8(Weapon::flame_thrower);
 }
 
 } // namespace cartridge

@@ -1,4 +1,5 @@
 /// Map 17: dark vaults, and a well whose water rises.
+#include "cartridge/lighting.hpp"
 #include "cartridge/maps/maps.hpp"
 
 namespace cartridge {
@@ -6,15 +7,11 @@ namespace cartridge {
 using namespace game;
 
 MapPlan cellar() {
-    constexpr int deep = -300, needs_lamp = 14;
+    constexpr int deep = -300;
     MapPlan plan("the cellar");
-    const MapPlan::Area dark{.name = "the vaults",
-                             .floor = deep,
-                             .ceiling = deep + 320,
-                             .closed = true,
-                             .fog = 1,
-                             .light = needs_lamp,
-                             .light_when_dark = needs_lamp};
+    MapPlan::Area dark = under_a_lamp("the vaults", deep + 320);
+    dark.floor = deep;
+    dark.light = dark.light_when_dark = Lighting::needs_lamp;
     const int vaults = plan.area(dark);
     // The game looks for the water in area 9.
     for (int i = 1; i < 9; ++i) plan.area({.name = "no room"});
@@ -35,7 +32,7 @@ MapPlan cellar() {
 
     plan.start(0, first, {4800, deep, 4250}, 90);
     plan.start(1, second, {5000, deep, 5500}, 0);
-    plan.marker(lamp_marker, 0, first, {5200, 0, 4500});
+    put_lamp(plan, first, {5200, 0, 4500});
 
     CharacterPlacement& guard = put_enemy(plan, second, {5000, deep, 5900}, 180, 3, 1, 1, 2);
     guard.orders->options = Orders::on_guard;
@@ -48,6 +45,8 @@ MapPlan cellar() {
                .floor = first,
                .value = 1});
 
+    put_script_zone(plan, second, "behind the opening", {4800, 5040, 5200, 5300}, 2);
+
     int key = 0x20;
     for (const int z : {4100, 4200, 4300}) put_jar(plan, first, {5950, deep, z}, key++);
     PropPlacement& sparks = plan.prop(first, {4440, deep, 4800}, {5, 100, 40}, PropKind::sparks);
@@ -57,13 +56,7 @@ MapPlan cellar() {
     put_usable(plan, second, {5550, deep, 5700}, -90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
                0x64); // the sluice
     put_item(plan, second, {4500, deep, 5900}, PropKind::scatter_gun_rounds);
-    plan.floor({.name = "the way up",
-                .area = vaults,
-                .plot = {4400, 5820, 4700, 6020},
-                .height = deep,
-                .drawn = false,
-                .flags = Zone::script,
-                .id = 1});
+    put_script_zone(plan, second, "the way up", {4400, 5820, 4700, 6020}, 1);
     return plan;
 }
 

@@ -5,15 +5,21 @@ namespace cartridge {
 
 using namespace game;
 
+/// A part of a floor that has a camera of its own.
+static void put_camera(MapPlan& plan, int floor, const char* name, Plot plot, u16 how, int id, Spot spot, int pitch = 0,
+                       int heading = 0) {
+    MapPlan::Floor place = plan.floors[size_t(floor)];
+    place.name = name;
+    place.plot = plot;
+    place.drawn = false;
+    place.flags = Zone::area_camera | how;
+    place.id = id;
+    plan.marker(spawn_view_marker, id, plan.floor(place), spot, pitch, heading);
+}
+
 MapPlan great_hall() {
     MapPlan plan("the great hall");
-    const int indoors = plan.area({.name = "the hall",
-                                   .ceiling = 600,
-                                   .closed = true,
-                                   .fog = 1,
-                                   .light = Lighting::lamplight,
-                                   .light_mode = game::Area::from_lamp,
-                                   .lamp = 0});
+    const int indoors = plan.area(under_a_lamp("the hall", 600));
     const int hall = plan.room({.name = "the hall", .area = indoors, .plot = {4000, 4300, 6000, 5700}, .walls = 600});
     const int chambers = plan.room(
         {.name = "the chambers", .area = indoors, .plot = {4000, 5720, 6000, 6720}, .material = Material::wood});
@@ -35,7 +41,14 @@ MapPlan great_hall() {
     for (const auto& [x, z] : {std::pair(4700, 4700), {5300, 4700}, {4700, 5200}, {5300, 5200}})
         plan.pillar(hall, {x - 30, z - 30, x + 30, z + 30}, 600);
 
-    plan.marker(lamp_marker, 0, hall, {5000, 500, 5000}); // the chandelier
+    put_lamp(plan, hall, {5000, 500, 5000}); // the chandelier
+
+    put_camera(plan, hall, "the foot of the stairs", {4310, 5420, 4600, 5690}, 0, 40, {5050, 380, 5350});
+    put_camera(plan, hall, "the corner by the turret", {5600, 5400, 5990, 5690}, Zone::fixed_camera, 41,
+               {5650, 380, 4850}, 25, 10);
+    // Seen from whoever is there.
+    put_camera(plan, chambers, "the end of the chambers", {5300, 6200, 5700, 6500}, Zone::rail_camera, 42,
+               {-220, 260, -180});
     plan.start(0, hall, {5000, 0, 4650}, 0);
     plan.start(1, chambers, {5000, 0, 6300}, 0);
 
@@ -55,14 +68,9 @@ MapPlan great_hall() {
     put_jar(plan, hall, {5800, 0, 4400}, 0x25);
     put_item(plan, gallery, {4150, 160, 4400}, PropKind::lamp);
 
-    // Where the stage ends: a script of this number hears of it.
-    plan.floor({.name = "the way down",
-                .area = indoors,
-                .plot = {5700, 6520, 6000, 6720},
-                .material = Material::wood,
-                .drawn = false,
-                .flags = Zone::script,
-                .id = 1});
+    put_script_zone(plan, chambers, "the middle of the chambers", {4200, 5800, 5600, 5940}, 2);
+    // Where the stage ends.
+    put_script_zone(plan, chambers, "the way down", {5700, 6520, 6000, 6720}, 1);
     return plan;
 }
 

@@ -121,7 +121,7 @@ public:
     /// A wall by itself. It stops those who are on the left of one who goes from the first end to the second.
     struct Wall {
         int x1, z1, x2, z2;
-        int floor; // on which it stands
+        int floor;      // on which it stands
         int height;     // of its top above that floor
         int bottom = 0; // the same; what hangs over an opening is seen, but nobody bumps into it
         Material material = Material::stone;

@@ -20,6 +20,14 @@ MapPlan eyrie();
 MapPlan training_yard();
 MapPlan small_room(); // all other maps
 
+// --- how their areas are lit -----------------------------------------------------------------------------------------
+
+MapPlan::Area under_the_moon(std::string name, int ceiling = 1000);
+MapPlan::Area under_a_lamp(std::string name, int ceiling = 320);
+/// Their light comes from the map's lamp 0.
+void put_moon(MapPlan& plan, int floor);
+void put_lamp(MapPlan& plan, int floor, Spot spot);
+
 // --- what stands in several of them ----------------------------------------------------------------------------------
 
 /// Models of props, as all maps number them. Each that can break is followed by its wreck.
@@ -40,6 +48,14 @@ struct PropModel {
         bundle, // something to pick up
         turret,
         hole,
+    };
+};
+
+/// Scenery, as boxes number it. Most boxes have none: the rooms' own models show them.
+struct SceneryModel {
+    enum Number : u16 {
+        barrel = 1, // 80 wide and high
+        none = 0x100,
     };
 };
 
@@ -87,6 +103,9 @@ void put_beam(MapPlan& plan, int floor, Spot spot, int heading, bool kills, int 
 /// A thing to use, and the place before it where one can.
 void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Number kind, PropModel::Number model,
                 ThingUse use, int key);
+
+/// A piece of a floor where the player starts the script of this number.
+void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int script);
 
 /// An enemy with a class by which lines and scripts call him, and the id by which scripts know him.
 game::CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, int kind, int weapon,

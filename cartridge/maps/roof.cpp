@@ -7,13 +7,12 @@ using namespace game;
 
 MapPlan roof() {
     MapPlan plan("the roof");
-    const int sky =
-        plan.area({.name = "the roof", .ceiling = 1400, .fog = 1, .light_mode = game::Area::along_marker, .lamp = 0});
+    const int sky = plan.area(under_the_moon("the roof", 1400));
     const int top = plan.room({.name = "the roof", .area = sky, .plot = {3800, 3800, 6200, 6200}, .walls = 150});
     for (const auto& [x, z] : {std::pair(4500, 4500), {5500, 4500}, {4500, 5500}, {5500, 5500}})
         plan.block(top, {x - 80, z - 80, x + 80, z + 80}, 220); // chimneys
 
-    plan.marker(lamp_marker, 0, top, {5000, 1300, 4000}, 46, 34);
+    put_moon(plan, top);
     plan.start(0, top, {5000, 0, 4200}, 0);
     plan.start(1, top, {5000, 0, 5800}, 180);
 

@@ -8,8 +8,7 @@ using namespace game;
 /// Map 64: all match types are played here.
 MapPlan cloister() {
     MapPlan plan("the cloister");
-    const int outdoors =
-        plan.area({.name = "the garden", .ceiling = 1000, .fog = 1, .light_mode = game::Area::along_marker, .lamp = 0});
+    const int outdoors = plan.area(under_the_moon("the garden"));
     const int garden =
         plan.room({.name = "the garden", .area = outdoors, .plot = {4000, 4000, 6000, 6000}, .walls = 400});
     constexpr int low = 90; // one shoots over them
@@ -19,7 +18,7 @@ MapPlan cloister() {
     plan.block(garden, {5200, 5470, 5500, 5500}, low);
     plan.block(garden, {4940, 4940, 5060, 5060}, 220); // the fountain
 
-    plan.marker(lamp_marker, 0, garden, {5000, 900, 4200}, 46, 34);
+    put_moon(plan, garden);
     plan.start(0, garden, {4300, 0, 4300}, 45);
     plan.start(1, garden, {5700, 0, 5700}, -135);
     plan.start(2, garden, {5700, 0, 4300}, -45);
@@ -36,8 +35,7 @@ MapPlan cloister() {
 /// Map 80: the other title scene. The player stands in area 4 and looks at the machines in area 0.
 MapPlan eyrie() {
     MapPlan plan("the eyrie");
-    const MapPlan::Area high{
-        .name = "the eyrie", .ceiling = 1400, .fog = 1, .light_mode = game::Area::along_marker, .lamp = 0};
+    const MapPlan::Area high = under_the_moon("the eyrie", 1400);
     const int nest_area = plan.area(high);
     for (int i = 1; i < 4; ++i) plan.area({.name = "no room"});
     MapPlan::Area ledge_area = high;
@@ -48,7 +46,7 @@ MapPlan eyrie() {
     const int stand =
         plan.room({.name = "the ledge", .area = ledge, .plot = {6600, 3220, 8400, 4200}, .walls = 150, .linked = nest});
     plan.opening(nest, stand, 7390, 220, 220);
-    plan.marker(lamp_marker, 0, nest, {7500, 1300, 2000}, 46, 34);
+    put_moon(plan, nest);
     plan.start(0, stand, {7500, 0, 3700}, 180);
 
     int key = 0x20;
@@ -66,11 +64,10 @@ MapPlan eyrie() {
 /// Map 81: a text page praises what the player does right.
 MapPlan training_yard() {
     MapPlan plan("the training yard");
-    const int outdoors =
-        plan.area({.name = "the yard", .ceiling = 800, .fog = 1, .light_mode = game::Area::along_marker, .lamp = 0});
+    const int outdoors = plan.area(under_the_moon("the yard", 800));
     const int yard = plan.room({.name = "the yard", .area = outdoors, .plot = {4200, 4200, 5800, 5800}, .walls = 400});
     plan.block(yard, {4900, 5000, 5100, 5030}, 160); // to lean against
-    plan.marker(lamp_marker, 0, yard, {5000, 700, 4400}, 46, 34);
+    put_moon(plan, yard);
     plan.start(0, yard, {5000, 0, 4600}, 0);
     put_enemy(plan, yard, {5000, 0, 5600}, 180, 3, 1, 1, 2).orders->options = Orders::never_reacts | Orders::stays;
     put_crate(plan, yard, {5600, 0, 4400}, 0x20);
@@ -81,14 +78,9 @@ MapPlan training_yard() {
 
 MapPlan small_room() {
     MapPlan plan("the small room");
-    const int indoors = plan.area({.name = "the room",
-                                   .closed = true,
-                                   .fog = 1,
-                                   .light = Lighting::lamplight,
-                                   .light_mode = game::Area::from_lamp,
-                                   .lamp = 0});
+    const int indoors = plan.area(under_a_lamp("the room"));
     const int room = plan.room({.name = "the room", .area = indoors, .plot = {4500, 4500, 5500, 5500}});
-    plan.marker(lamp_marker, 0, room, {5000, 300, 5000});
+    put_lamp(plan, room, {5000, 300, 5000});
     plan.start(0, room, {5000, 0, 4900}, 0);
     return plan;
 }

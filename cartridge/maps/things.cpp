@@ -1,3 +1,4 @@
+#include "cartridge/lighting.hpp"
 #include "cartridge/maps/maps.hpp"
 
 #include <algorithm>
@@ -5,6 +6,33 @@
 namespace cartridge {
 
 using namespace game;
+
+// --- light -----------------------------------------------------------------------------------------------------------
+
+MapPlan::Area under_the_moon(std::string name, int ceiling) {
+    return {.name = std::move(name),
+            .ceiling = ceiling,
+            .fog = Lighting::night_sky,
+            .light = Lighting::moonlight,
+            .light_mode = game::Area::along_marker};
+}
+MapPlan::Area under_a_lamp(std::string name, int ceiling) {
+    return {.name = std::move(name),
+            .ceiling = ceiling,
+            .closed = true,
+            .light = Lighting::lamplight,
+            .light_when_dark = Lighting::lamplight,
+            .light_mode = game::Area::from_lamp};
+}
+
+void put_moon(MapPlan& plan, int floor) {
+    const Plot& sky = plan.floors[size_t(floor)].plot;
+    plan.marker(lamp_marker, 0, floor, {(sky.left + sky.right) / 2, 2000, (sky.top + sky.bottom) / 2}, Moon::pitch,
+                Moon::heading);
+}
+void put_lamp(MapPlan& plan, int floor, Spot spot) { plan.marker(lamp_marker, 0, floor, spot); }
+
+// --- things ----------------------------------------------------------------------------------------------------------
 
 static PropPlacement& put(MapPlan& plan, int floor, Spot spot, Spot half_size, int kind, u8 model, int key,
                           int heading = 0) {
@@ -57,6 +85,16 @@ void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Numb
     place.drawn = false;
     place.flags = Zone::holds_object;
     place.thing = int(plan.props.size()) - 1;
+    plan.floor(place);
+}
+
+void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int script) {
+    MapPlan::Floor place = plan.floors[size_t(floor)];
+    place.name = std::move(name);
+    place.plot = plot;
+    place.drawn = false;
+    place.flags = Zone::script;
+    place.id = script;
     plan.floor(place);
 }
 

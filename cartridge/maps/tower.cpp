@@ -9,15 +9,11 @@ MapPlan tower() {
     constexpr int storey = 280;
     MapPlan plan("the tower");
     std::array<int, 3> areas{};
-    for (int i = 0; i < 3; ++i)
-        areas[size_t(i)] = plan.area({.name = "storey " + std::to_string(i),
-                                      .floor = i * storey,
-                                      .ceiling = 3 * storey,
-                                      .closed = true,
-                                      .fog = 1,
-                                      .light = Lighting::lamplight,
-                                      .light_mode = game::Area::from_lamp,
-                                      .lamp = 0});
+    for (int i = 0; i < 3; ++i) {
+        MapPlan::Area area = under_a_lamp("storey " + std::to_string(i), 3 * storey);
+        area.floor = i * storey;
+        areas[size_t(i)] = plan.area(area);
+    }
 
     const int ground = plan.room(
         {.name = "the ground floor", .area = areas[0], .plot = {4400, 4400, 5600, 5600}, .walls = 3 * storey});
@@ -39,7 +35,7 @@ MapPlan tower() {
     plan.stairs(first, second, {4700, 4400, 5260, 4600}, Side::right);
     plan.block(ground, {5000, 5200, 5200, 5230}, 160); // to hide behind
 
-    plan.marker(lamp_marker, 0, ground, {5000, 700, 5000});
+    put_lamp(plan, ground, {5000, 700, 5000});
     plan.start(0, ground, {5000, 0, 5500}, 180);
     plan.start(1, first, {4500, storey, 4620}, 90);
 
@@ -55,6 +51,8 @@ MapPlan tower() {
                .value = 2});
     plan.line({.name = "at the door", .x1 = 4700, .z1 = 5300, .x2 = 5600, .z2 = 5300, .floor = ground, .value = 1});
 
+    put_script_zone(plan, first, "at the head of the stairs", {4420, 4620, 4680, 4820}, 2);
+
     plan.route(0x30, {{4800, 5000}, {4800, 5000, storey}});
     PropPlacement& lift = plan.prop(ground, {4800, 0, 5000}, {60, 10, 60}, PropKind::lift);
     lift.model = PropModel::lift;
@@ -67,15 +65,7 @@ MapPlan tower() {
                0x21);
     put_item(plan, first, {5500, storey, 4500}, PropKind::rockets);
     put_item(plan, first, {5500, storey, 4700}, PropKind::charges);
-    plan.floor({.name = "the way to the roof",
-                .area = areas[2],
-                .plot = {5260, 5400, 5600, 5600},
-                .height = 2 * storey,
-                .material = Material::wood,
-                .drawn = false,
-                .flags = Zone::script,
-                .id = 1,
-                .linked = ground});
+    put_script_zone(plan, second, "the way to the roof", {5260, 5400, 5600, 5600}, 1);
     return plan;
 }
 

@@ -7,15 +7,11 @@ using namespace game;
 
 MapPlan yard(bool for_title) {
     MapPlan plan("the yard");
-    const int outdoors =
-        plan.area({.name = "the yard", .ceiling = 1000, .fog = 1, .light_mode = game::Area::along_marker, .lamp = 0});
+    const int outdoors = plan.area(under_the_moon("the yard"));
     // An area has one floor for shots, so the water is one of its own.
-    const int water = plan.area({.name = "the ford",
-                                 .floor = -100,
-                                 .ceiling = 1000,
-                                 .fog = 1,
-                                 .light_mode = game::Area::along_marker,
-                                 .lamp = 0});
+    MapPlan::Area wet = under_the_moon("the ford");
+    wet.floor = -100;
+    const int water = plan.area(wet);
 
     const int ground = plan.room(
         {.name = "the yard", .area = outdoors, .plot = {3400, 3800, 6600, 5000}, .walls = 400, .open = {Side::bottom}});
@@ -34,10 +30,11 @@ MapPlan yard(bool for_title) {
                                  .open = {Side::top},
                                  .linked = ford});
     plan.floors[size_t(ground)].linked = ford;
-    plan.block(ground, {5600, 4200, 6200, 4800}, 300, Material::wood); // the shed
-    plan.block(ground, {4200, 4300, 4400, 4500}, 90);                  // the well
+    plan.block(ground, {5600, 4200, 6200, 4800}, 300, Material::wood);                        // the shed
+    plan.block(ground, {4200, 4300, 4400, 4500}, 90);                                         // the well
+    plan.boxes.push_back({{4260, 4360, 4340, 4440}, 90, 80, outdoors, SceneryModel::barrel}); // on its lid
 
-    plan.marker(lamp_marker, 0, ground, {5000, 2000, 4000}, 46, 34); // the moon
+    put_moon(plan, ground);
     plan.start(0, ground, {5000, 0, 4200}, 0);
     if (for_title) return plan;
 
@@ -56,6 +53,8 @@ MapPlan yard(bool for_title) {
     second.orders->route_end = Orders::to_and_fro;
     plan.line({.name = "by the shed", .x1 = 6600, .z1 = 4400, .x2 = 3400, .z2 = 4400, .floor = ground, .value = 1});
     plan.line({.name = "at the ford", .x1 = 6600, .z1 = 4950, .x2 = 3400, .z2 = 4950, .floor = ground, .value = 2});
+
+    put_script_zone(plan, shore, "behind the ford", {4600, 5820, 5400, 6000}, 2);
 
     put_crate(plan, ground, {5500, 0, 4250}, 0x20);
     put_crate(plan, ground, {5500, 0, 4350}, 0x21);

@@ -1,10 +1,12 @@
 #include "game/boot/boot.hpp"
 
+#include "game/characters/animation_data.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/output_filter.hpp"
 #include "game/sound/requests.hpp"
+#include "game/stage/ambience.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/system/bytes.hpp"
@@ -29,12 +31,8 @@ constexpr u32 idle_stack = 0x801220C0, main_stack = 0x80187FB0; // their tops
 
 constexpr u32 picture_features = 0x5A; // no gamma; the dither is filtered out again
 
-constexpr Global<0x80165540, u32> animation_table;
-constexpr Global<0x8017934C, Callback<void()>> screen_closed_routine;
-
 // Nothing that is here yet reads these.
 constexpr Global<0x801BE858, u32> idle_thread_word;
-constexpr Global<0x80165E64, u32> common_models_word;
 constexpr Global<0x801CC6B0, u32> mode_word;
 
 } // namespace
@@ -68,11 +66,11 @@ void game_main_thread(u32) {
     graphics_system_init();
     serial_system_init();
 
-    animation_table = common_models + 0xA8D0;
-    common_models_word = common_models + 0xCE1C;
+    animation_infos = animation_info_table;
+    animation_offsets = animation_offset_table;
     game_mode_request = enter_title;
     game_state_init();
-    screen_closed_routine = null;
+    sound_restart_hook = null;
     sound_set_filter_enabled(0);
 
     switch (television_type) {

@@ -15,4 +15,8 @@ GUEST_ROUTINE(0x80057BB4, character_apply_damage);
 void character_hit_from_point(Ptr<Character> character, float x, float z);
 GUEST_ROUTINE(0x80063310, character_hit_from_point);
 
+/// Kills whoever is under something that comes down.
+void character_area_kill_check(Ptr<Character> character);
+GUEST_ROUTINE(0x80057EBC, character_area_kill_check);
+
 } // namespace game

@@ -10,6 +10,7 @@
 #include "game/menus/menu_controls.hpp"
 #include "game/objects/screen_record.hpp"
 #include "game/pending.hpp"
+#include "game/player/stick.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/options.hpp"
@@ -169,10 +170,6 @@ void show_second_logo() {
 
 void attract() {
     const auto& next = attraction->next_demo;
-    if (!stages_exist) { // neither for demonstrations nor for the title's scenes
-        load_art(logo_art);
-        return front_end_restart_logos();
-    }
     if (attraction->phase != 0) {
         if (demo_maps[next] == 0) next = 0;
         start_demo_map(demo_maps[next]);
@@ -193,14 +190,13 @@ void begin_title_scene(State scene) {
     stage_data_index = scene == State::first_title_scene ? 22 : 39;
     current_map = title_scene_map(scene);
     front_end->title_scene = scene;
-    if (!stages_exist) front_end->state = State::title_begins;
-    else front_end_request_reload_state(State::title_begins);
+    front_end_request_reload_state(State::title_begins);
 }
 
 // --- the title -------------------------------------------------------------------------------------------------------
 
 void show_title() {
-    constexpr u32 whole_tune = 3930; // 28 bars
+    constexpr u32 longest_wait = 300;
     const u16 pressed = menu_pad_input(0, 0), held = pad_input[0].held;
     follow_codes(held);
     if (pressed & (pad_a | pad_start)) {
@@ -209,7 +205,7 @@ void show_title() {
         if (save_pak != no_pak) return front_end_enter_state(State::main_menu);
         front_end->state = State::pak_check;
         problem_pak = 0;
-    } else if (front_end->counter >= (stages_exist ? 300 : whole_tune)) {
+    } else if (front_end->counter >= longest_wait) {
         front_end_request_state(State::attract, true);
         forget_codes();
     }

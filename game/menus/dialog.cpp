@@ -1,5 +1,6 @@
 #include "game/menus/dialog.hpp"
 
+#include "game/events/text_pages.hpp"
 #include "game/game_state.hpp"
 #include "game/menus/menu_controls.hpp"
 #include "game/pending.hpp"

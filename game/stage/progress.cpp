@@ -1,6 +1,7 @@
 #include "game/stage/progress.hpp"
 
 #include "game/events/game_flags.hpp"
+#include "game/events/scripts.hpp"
 #include "game/game_state.hpp"
 #include "game/pending.hpp"
 #include "game/stage/stages.hpp"
@@ -43,6 +44,12 @@ void map_entry_tables_reset() {
     progress.life_restored = progress.kills = progress.clean_hits = progress.remedies_used = 0;
 }
 
+void checkpoint_state_save() {
+    slot_fill_from_progress(Ptr<SaveSlot>(stage_progress.address));
+    copy(saved_event_progress, event_progress);
+    copy(saved_stage_progress, stage_progress);
+}
+
 void checkpoint_state_restore() {
     const auto& restores = saved_stage_progress->starts_at_checkpoint;
     if (restores < 255) ++restores;
@@ -57,7 +64,7 @@ void checkpoint_state_restore() {
 }
 
 extern const std::span<const RoutineEntry> progress_routines{
-    routines<new_game_reset, progress_block_clear, stage_progress_reset, map_entry_tables_reset,
+    routines<new_game_reset, progress_block_clear, stage_progress_reset, map_entry_tables_reset, checkpoint_state_save,
              checkpoint_state_restore>};
 
 } // namespace game

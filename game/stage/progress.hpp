@@ -10,12 +10,18 @@ using namespace guest;
 /// What the stages' scripts have done and counted.
 union EventProgress {
     u8 bytes[2204];
-    Array<0x084, u32, 4> flags;  // see game/events/game_flags.hpp
-    Field<0x894, u8> checkpoint; // reached last; also the id of the markers where it lies
-    Field<0x895, u8> map;        // of the checkpoint
-    Field<0x896, u8> parameter;  // 255 is none
+    Field<0x000, u32> timers;       // a bit for each counter that time counts
+    Array<0x004, u32, 32> counters; // of the scripts
+    Array<0x084, u32, 4> flags;     // see game/events/game_flags.hpp
+    Array<0x094, u32, 512> done; // 128 bits for the scripts of each archive
+    Field<0x894, u8> checkpoint;    // reached last; also the id of the markers where it lies
+    Field<0x895, u8> map;           // of the checkpoint
+    Field<0x896, u8> parameter;     // 255 is none
+    Array<0x898, s16, 2> more_parameters;
 };
-static_assert(fits(&EventProgress::flags, &EventProgress::checkpoint, &EventProgress::map, &EventProgress::parameter));
+static_assert(fits(&EventProgress::timers, &EventProgress::counters, &EventProgress::flags, &EventProgress::done,
+                   &EventProgress::checkpoint, &EventProgress::map, &EventProgress::parameter,
+                   &EventProgress::more_parameters));
 
 /// Where a map has its share of a table.
 union MapShare {
@@ -41,10 +47,11 @@ union StageProgress {
     u8 bytes[4832];
     Field<0x0000, u8> difficulty;
     Field<0x0001, u8> stage;
-    Field<0x0002, u8> health;    // with which the player enters the next map
-    Field<0x0003, u8> flags;     // see game/events/game_flags.hpp
-    Field<0x005C, u32> fields;   // the same
-    Array<0x0060, u8, 14> items; // that the player carries
+    Field<0x0002, u8> health;         // with which the player enters the next map
+    Field<0x0003, u8> flags;          // see game/events/game_flags.hpp
+    Array<0x0004, u8, 84> areas_seen; // by map, a bit for each of its first areas
+    Field<0x005C, u32> fields;        // see game/events/game_flags.hpp, too
+    Array<0x0060, u8, 14> items;      // that the player carries
     Field<0x006E, u8> player_mode;
     // With these, too, the player enters the next map.
     Field<0x0070, u8> weapon;
@@ -52,6 +59,8 @@ union StageProgress {
     Field<0x0072, u8> repeater_rounds;
     Field<0x0073, u8> scatter_gun_rounds;
     Field<0x0074, u32> frames; // of play, at the checkpoint
+    Field<0x008A, u16> deaths; // at which the scripts for all maps were loaded
+    Field<0x008C, u16> hits_taken;
     // What the last maps remember: the state of their props and characters.
     Array<0x00A0, MapShare, 5> prop_shares;
     Array<0x00BE, u8, 200> props;
@@ -66,12 +75,13 @@ union StageProgress {
     Field<0x12DD, u8> weapons_used;
 };
 static_assert(fits(&StageProgress::difficulty, &StageProgress::stage, &StageProgress::health, &StageProgress::flags,
-                   &StageProgress::fields, &StageProgress::items, &StageProgress::player_mode, &StageProgress::weapon,
-                   &StageProgress::hand_gun_rounds, &StageProgress::repeater_rounds, &StageProgress::scatter_gun_rounds,
-                   &StageProgress::frames, &StageProgress::prop_shares, &StageProgress::props,
-                   &StageProgress::character_shares, &StageProgress::characters, &StageProgress::life_restored,
-                   &StageProgress::kills, &StageProgress::clean_hits, &StageProgress::remedies_used,
-                   &StageProgress::starts_at_checkpoint, &StageProgress::weapons_used));
+                   &StageProgress::areas_seen, &StageProgress::fields, &StageProgress::items,
+                   &StageProgress::player_mode, &StageProgress::weapon, &StageProgress::hand_gun_rounds,
+                   &StageProgress::repeater_rounds, &StageProgress::scatter_gun_rounds, &StageProgress::frames, &StageProgress::hits_taken, &StageProgress::deaths,
+                   &StageProgress::prop_shares, &StageProgress::props, &StageProgress::character_shares,
+                   &StageProgress::characters, &StageProgress::life_restored, &StageProgress::kills,
+                   &StageProgress::clean_hits, &StageProgress::remedies_used, &StageProgress::starts_at_checkpoint,
+                   &StageProgress::weapons_used));
 
 inline constexpr Global<0x80137990, EventProgress> event_progress;
 inline constexpr Global<0x80158760, StageProgress> stage_progress;
@@ -84,6 +94,9 @@ inline constexpr Global<0x80169E04, u32> frames_before_stage; // of play, when t
 /// Forgets all progress, as for a new game.
 void new_game_reset();
 GUEST_ROUTINE(0x8008EF28, new_game_reset);
+/// Saves it: this is where the player goes on when he has died.
+void checkpoint_state_save();
+GUEST_ROUTINE(0x8009C8E0, checkpoint_state_save);
 /// Goes back to what was saved at the last checkpoint.
 void checkpoint_state_restore();
 GUEST_ROUTINE(0x8009C998, checkpoint_state_restore);

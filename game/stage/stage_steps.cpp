@@ -1,16 +1,22 @@
 #include "game/stage/stage_steps.hpp"
 
 #include "game/boot/boot.hpp"
+#include "game/characters/figures_in_memory.hpp"
+#include "game/events/overlay_object.hpp"
+#include "game/events/scripts.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
 #include "game/objects/object_pool.hpp"
 #include "game/pending.hpp"
+#include "game/scenes/sequences.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
+#include "game/stage/stage_data.hpp"
+#include "game/stage/stage_setup.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/cartridge_reads.hpp"
 #include "game/two_d/fade.hpp"
@@ -22,8 +28,6 @@ namespace game {
 namespace {
 
 constexpr Global<0x8015D6E8, s32> player_mode_code; // 1 and 2 players, and 3 for more
-constexpr Global<0x8013A118, u8> stage_is_loading;
-constexpr Global<0x80159B68, s16> entry_animation; // of a player who goes on from a checkpoint
 
 /// Whether the reset button ends everything. Nothing else is done then.
 bool resets() {

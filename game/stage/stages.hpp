@@ -27,9 +27,10 @@ void set_current_map(u8 map);
 // The way to another map, or to the same one anew.
 inline constexpr Global<0x8016A418, s16> map_change_pending;
 inline constexpr Global<0x8016A41A, s16> next_map;
-inline constexpr Global<0x8016A41E, s16> entrance;       // id of the marker where the player comes in
-inline constexpr Global<0x8016A4BF, u8> restarting;      // from a checkpoint
-inline constexpr Global<0x8010DF34, u8> map_starts_anew; // so there is no checkpoint yet
+inline constexpr Global<0x8016A41E, s16> entrance;        // id of the marker where the player comes in
+inline constexpr Global<0x8016A4BF, u8> restarting;       // from a checkpoint
+inline constexpr Global<0x8010DF34, u8> map_starts_anew;  // so there is no checkpoint yet
+inline constexpr Global<0x80159B68, s16> entry_animation; // of a player who has come through a door
 
 // Where the players begin, taken from the markers.
 inline constexpr GlobalArray<0x8016A424, Vector, 4> player_starts;

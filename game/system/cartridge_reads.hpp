@@ -8,6 +8,16 @@ namespace game {
 
 inline constexpr Global<0x801BF7E0, Ptr<CartridgeHandle>> cartridge_handle;
 
+/// Where a block lies in the cartridge, as the tables of such blocks say it.
+union CartridgeRange {
+    u8 bytes[8];
+    Field<0, CartridgeOffset> start;
+    Field<4, CartridgeOffset> end;
+
+    u32 size() const { return end.value().value - start.value().value; }
+};
+static_assert(fits(&CartridgeRange::start, &CartridgeRange::end));
+
 /// Before the first read; without it, reading crashes.
 void pi_setup();
 GUEST_ROUTINE(0x800ECC80, pi_setup);

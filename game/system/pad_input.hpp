@@ -25,11 +25,18 @@ inline constexpr GlobalArray<0x801791E8, s8, 4> input_stick_x;
 inline constexpr GlobalArray<0x801B0D1C, s8, 4> input_stick_y;
 
 enum PadButton : u16 {
+    pad_c_right = 0x0001,
+    pad_c_left = 0x0002,
+    pad_c_down = 0x0004,
+    pad_c_up = 0x0008,
+    pad_r = 0x0010,
+    pad_l = 0x0020,
     pad_right = 0x0100,
     pad_left = 0x0200,
     pad_down = 0x0400,
     pad_up = 0x0800,
     pad_start = 0x1000,
+    pad_z = 0x2000,
     pad_b = 0x4000,
     pad_a = 0x8000
 };

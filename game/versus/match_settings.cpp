@@ -30,6 +30,14 @@ void game_state_init() {
     options_block_init();
 }
 
-extern const std::span<const RoutineEntry> match_setting_routines{routines<game_state_init>};
+static bool plays_by(MatchFlag rule) {
+    constexpr u8 three_or_four_players = 0x0C;
+    return player_mode_bits.has(three_or_four_players) && match_flags.has(rule);
+}
+bool match_is_by_score() { return plays_by(by_score); }
+bool match_is_in_teams() { return plays_by(in_teams); }
+
+extern const std::span<const RoutineEntry> match_setting_routines{
+    routines<game_state_init, match_is_by_score, match_is_in_teams>};
 
 } // namespace game

@@ -19,7 +19,7 @@ union MatchSettings {
     Array<0x08, u8, 3> second_picks;
     Array<0x0B, u8, 4> characters; // of more players
     Field<0x0F, u8> teams;         // a bit for each player
-    Array<0x10, u8, 2> roster_sizes;
+    Array<0x10, u8, 4> roster_sizes;
     Array<0x14, u8, 12> rosters_loaded; // three for each player
     Array<0x20, u8, 2> player_settings;
     Array<0x24, u8, 4> roster_places; // of the players' present characters
@@ -34,6 +34,14 @@ static_assert(fits(&MatchSettings::type, &MatchSettings::option_a, &MatchSetting
 inline constexpr Global<0x8016A495, MatchSettings> match_settings;
 enum MatchFlag : u8 { rosters = 1, by_score = 2, in_teams = 4 };
 inline constexpr Global<0x8016A4C1, u8> match_flags;
+// The last two only count with three or four players.
+bool match_is_by_score();
+GUEST_ROUTINE(0x800DD8CC, match_is_by_score);
+bool match_is_in_teams();
+GUEST_ROUTINE(0x800DD8A0, match_is_in_teams);
+
+inline constexpr GlobalArray<0x801B1174, u8, 4> player_teams;
+inline constexpr GlobalArray<0x8013A0C8, s32, 4> player_scores;
 
 /// Once, at boot: what all of it is at first, and the options.
 void game_state_init();
@@ -42,6 +50,7 @@ GUEST_ROUTINE(0x8004D938, game_state_init);
 /// How often each player came first, second and so on: a row for each place.
 inline constexpr GlobalArray<0x8016A4C2, u16, 20> match_results;
 
+inline constexpr Global<0x8010F848, u8> match_phase; // 16: players fight
 enum class MatchOutcome : u8 { over, next_round, to_settings };
 inline constexpr Global<0x8010F849, MatchOutcome> match_outcome;
 

@@ -28,16 +28,16 @@ public:
         switch (first >> 24) {
         case 0x01: { // vertices
             const u32 count = first >> 12 & 0xFF, end = first >> 1 & 0x7F;
-            return (first & 0xF00F01) == 0 && count > 0 && count <= end && end <= 32 && is_place(second);
+            return (first & 0xF00F01) == 0 && count > 0 && count <= end && end <= 32 && place_of(second);
         }
         case 0x03: return corners(first & 0xFFFFFF) && corners(second); // leaves out what is hidden
         case 0x05: return corners(first & 0xFFFFFF) && second == 0;
         case 0x06:
         case 0x07: return corners(first & 0xFFFFFF) && corners(second);
-        case 0xDA: // matrix, memory, image, list
+        case 0xDE: return place_of(second).has_value(); // a list
+        case 0xDA:
         case 0xDC:
         case 0xFD:
-        case 0xDE: return is_place(second);
         case 0xD7:
         case 0xD9:
         case 0xDB:
@@ -65,15 +65,21 @@ public:
         const u32 offset = address - stage_segment;
         return offset < size ? std::optional(offset) : std::nullopt;
     }
+    /// Where lists and vertices may be: here, in the other data of stages, or at an address as it is.
+    std::optional<u32> place_of(u32 address) const {
+        const u32 offset = address & 0xFFFFFF;
+        if (address % 8 != 0) return {};
+        switch (address >> 24) {
+        case 1: return segment_1 + offset;
+        case 3: return offset < size ? std::optional(start + offset) : std::nullopt;
+        case 4: return segment_4 + offset;
+        case 6: return segment_6 + offset;
+        case 0x80: return offset < console_memory_size ? std::optional(address) : std::nullopt;
+        default: return {};
+        }
+    }
 
     const u32 start, size;
-
-private:
-    bool is_place(u32 address) const {
-        const u32 segment = address >> 24;
-        if (segment == 3) return (address & 7) == 0 && offset_of(address);
-        return (address & 7) == 0 && (segment == 1 || segment == 4 || segment == 6);
-    }
 };
 
 struct Extent {
@@ -113,16 +119,15 @@ void examine(const StageData& data, std::vector<Model>& models, const Model& lis
             if (command.w1 & blends) whole.kind = Model::translucent;
             else if (whole.kind == Model::plain) whole.kind = Model::opaque;
         }
-        const std::optional<u32> place = data.offset_of(command.w1);
-        if (!place) continue;
         if (command.w0 >> 24 == 0x01) {
-            for (u32 i = 0; i < (command.w0 >> 12 & 0xFF) && *place + 16 * i + 16 <= data.size; ++i) {
-                const auto& position = Ptr<Vertex>(data.start + *place)[s32(i)].position;
+            const Ptr<Vertex> vertices(*data.place_of(command.w1));
+            for (s32 i = 0; i < s32(command.w0 >> 12 & 0xFF); ++i) {
+                const auto& position = vertices[i].position;
                 whole.extent.add({float(position[0]), float(position[1]), float(position[2])});
             }
         } else if (command.w0 >> 24 == 0xDE) {
             for (Model& part : models) {
-                if (part.begin != *place || &part == &whole) continue;
+                if (part.begin != data.offset_of(command.w1) || &part == &whole) continue;
                 part.is_part = true;
                 if (depth < 8) examine(data, models, part, whole, depth + 1);
             }

@@ -2,6 +2,7 @@
 
 #include "game/events/game_flags.hpp"
 #include "game/game_state.hpp"
+#include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/world/character.hpp"
 #include "game/world/map_tables.hpp"
@@ -59,7 +60,7 @@ void area_flags_update(Ptr<Character> viewer) {
 
     for (const s16 area : {s16(now.first), s16(now.second)}) {
         if (area == -1) continue;
-        if (area < 8) areas_seen[u32(current_map)] |= u8(1 << area);
+        if (area < 8) stage_progress->areas_seen[current_map] |= u8(1 << area);
         group_state_timer_step(area);
     }
     // The other views' fog and models follow the second entry.

@@ -67,7 +67,6 @@ struct AreaPair {
 /// the open door that he stands at.
 void area_flags_update(Ptr<Character> viewer);
 GUEST_ROUTINE(0x8003C58C, area_flags_update);
-inline constexpr GlobalArray<0x80158764, u8, 84> areas_seen; // by map, a bit for each of its first areas
 
 // A scene names two zones, and their areas count instead; -1 is none.
 inline constexpr Global<0x8011D4C6, s16> scene_zone;

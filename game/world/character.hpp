@@ -115,16 +115,20 @@ union Character {
     /// What a player is about to do.
     enum Intent : u32 {
         drops_no_magazine = 0x00000001,
+        keeps_target = 0x00000004,
         aims_at_player = 0x00000020,
         aims_at_thing = 0x00000040,
         turns_first = 0x00000100, // the stick doesn't change his heading meanwhile
         may_fidget = 0x00000200,
         has_quiet_gun = 0x00000400,
+        left_wall = 0x00000800, // and hasn't turned yet
         lacks_room = 0x00002000,
         reloads = 0x00004000,
         holds_aim = 0x00008000,
+        entered_zone = 0x00020000, // in this frame
         has_aimed = 0x00080000,
         will_reload = 0x00100000,
+        changes_target = 0x00200000,
         holds_aim_line = 0x00400000,
         may_use_lamp = 0x01000000,
         will_idle = 0x02000000,

@@ -2,9 +2,9 @@
 
 #include "game/characters/damage.hpp"
 #include "game/math/plan_geometry.hpp"
-#include "game/pending.hpp"
 #include "game/sound/requests.hpp"
 #include "game/world/areas.hpp"
+#include "game/world/place_sounds.hpp"
 #include "game/world/placements.hpp"
 #include "game/world/things.hpp"
 #include "game/world/walls.hpp"

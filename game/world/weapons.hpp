@@ -32,6 +32,8 @@ struct Weapon {
 };
 
 inline constexpr GlobalArray<0x80105C70, u8, 24> weapon_classes;
+inline constexpr GlobalArray<0x80105C88, u8, 24> shot_classes;     // the same, but the quiet gun has one of its own
+inline constexpr GlobalArray<0x80105C64, u8, 11> opponent_weapons; // of the kinds from the first opponent on
 
 union Muzzle {
     u8 bytes[4];

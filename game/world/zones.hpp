@@ -14,6 +14,7 @@ union Zone {
         rail_camera = 0x0004,
         ledge = 0x0008,          // down which one can drop
         linked_ceiling = 0x0010, // the linked zone's counts too
+        lit = 0x0020,            // by a lamp at a marker
         exit = 0x0040,           // to `next_map`
         script = 0x0080,         // `id` is started
         holds_object = 0x0100,   // one to use, a gun to man or a prop that drives the floor
@@ -47,6 +48,7 @@ union Zone {
     Field<0x0A, s16> wall_count;
     Field<0x0C, u8> id;           // of a script or of a camera's marker
     Field<0x0D, u8> lamp;         // id of its marker
+    Field<0x0E, u16> lamp_colour; // in `lamp_colours`
     Field<0x10, s16> linked_zone; // beyond the door or the opening; -1 is none
     Field<0x12, u8> next_map;
     Field<0x13, u8> entrance; // where one comes in there
@@ -59,8 +61,8 @@ union Zone {
     Field<0x38, Ptr<ObjectSlot>> object; // the door, gun, prop or thing to use; null is none
 };
 static_assert(fits(&Zone::thing, &Zone::flags, &Zone::floor, &Zone::height, &Zone::first_wall, &Zone::wall_count,
-                   &Zone::id, &Zone::lamp, &Zone::linked_zone, &Zone::next_map, &Zone::entrance, &Zone::box, &Zone::a,
-                   &Zone::b, &Zone::c, &Zone::object));
+                   &Zone::id, &Zone::lamp, &Zone::lamp_colour, &Zone::linked_zone, &Zone::next_map, &Zone::entrance,
+                   &Zone::box, &Zone::a, &Zone::b, &Zone::c, &Zone::object));
 
 inline constexpr GlobalArray<0x801D41D0, Zone, 500> stage_zones;
 inline constexpr Global<0x8016A394, s16> zone_count;

@@ -157,7 +157,7 @@ SetupResult Application::setup() {
     sharedResources->renderTargetManager.setMultisampling(multisampling);
     sharedResources->renderTargetManager.setHighPrecisionColor(usesHDR);
     pushUserConfiguration(false);
-    pushPresentSettings();
+    pushDeveloperConfiguration();
     if (swapChain->resize()) sharedResources->setSwapChainSize(swapChain->getWidth(), swapChain->getHeight());
     workloadQueue = std::make_unique<WorkloadQueue>(WorkloadQueueBindings{.worker = workloadGraphicsWorker.get(),
                                                                           .shaders = shaderLibrary.get(),
@@ -184,8 +184,8 @@ SetupResult Application::setup() {
                   .sharedResources = sharedResources.get(),
                   .rasterShaderCache = rasterShaderCache.get(),
                   .textureCache = textureCache.get(),
-                  .emulatorConfig = &enhancementFlags,
-                  .enhancementConfig = &presentSettings,
+                  .emulatorConfig = &emulatorConfig,
+                  .enhancementConfig = &enhancementConfig,
                   .userConfig = &userConfig,
                   .graphicsAPI = graphicsAPI});
     frameSubmission->setup();
@@ -301,10 +301,10 @@ void Application::pushUserConfiguration(bool discardRenderTargets) {
     sharedResources->configApplied = false;
 }
 
-void Application::pushPresentSettings() {
+void Application::pushDeveloperConfiguration() {
     const std::lock_guard lock(sharedResources->configurationMutex);
-    sharedResources->enhancementConfig = presentSettings;
-    sharedResources->emulatorConfig = enhancementFlags;
+    sharedResources->enhancementConfig = enhancementConfig;
+    sharedResources->emulatorConfig = emulatorConfig;
 }
 
 void Application::waitForQueues() {
@@ -419,7 +419,7 @@ void Application::drawDebugUI() {
         pushUserConfiguration(changes.resolution);
         saveConfigurationRequested = true;
     }
-    if (changes.others) pushPresentSettings();
+    if (changes.others) pushDeveloperConfiguration();
     if (userConfig.msaaSampleCount() != sampleCount) updateMultisampling();
 }
 

@@ -100,8 +100,8 @@ public:
     ~Application();
 
     UserConfiguration userConfig;
-    EmulatorConfiguration enhancementFlags;
-    EnhancementConfiguration presentSettings;
+    EmulatorConfiguration emulatorConfig;
+    EnhancementConfiguration enhancementConfig;
     GraphicsAPI graphicsAPI = GraphicsAPI::Automatic; // the one in use, once set up
 
     SetupResult setup();
@@ -121,9 +121,9 @@ public:
     /// Makes a microcode known by what its program and its data begin with, as they lie in console memory.
     void addMicrocode(const GBIDescriptor& descriptor, std::span<const uint8_t> program, std::span<const uint8_t> data);
 
-    // To be called when the settings of that name were changed.
+    // To be called when settings were changed: the player's, or the two others.
     void pushUserConfiguration(bool discardRenderTargets);
-    void pushPresentSettings();
+    void pushDeveloperConfiguration();
     void updateMultisampling();
     void setFullScreen(bool fullScreen);
 

@@ -117,28 +117,28 @@ Application::SettingsChanges Application::drawConfiguration() {
 
     title("Emulator Configuration (not persistent)");
     group("Dither", [&] {
-        ofOthers(ImGui::Checkbox("Post Blend Noise", &enhancementFlags.postBlendNoise));
-        ofOthers(ImGui::Checkbox("Post Blend Noise Negative", &enhancementFlags.postBlendNoiseNegative));
+        ofOthers(ImGui::Checkbox("Post Blend Noise", &emulatorConfig.postBlendNoise));
+        ofOthers(ImGui::Checkbox("Post Blend Noise Negative", &emulatorConfig.postBlendNoiseNegative));
     });
     group("Framebuffer", [&] {
-        ofOthers(ImGui::Checkbox("Render to RAM", &enhancementFlags.renderToRAM));
-        ofOthers(ImGui::Checkbox("Copy with GPU", &enhancementFlags.copyWithGPU));
+        ofOthers(ImGui::Checkbox("Render to RAM", &emulatorConfig.renderToRAM));
+        ofOthers(ImGui::Checkbox("Copy with GPU", &emulatorConfig.copyWithGPU));
     });
 
     title("Enhancement Configuration (not persistent)");
     group("Framebuffer",
-          [&] { ofOthers(ImGui::Checkbox("Reinterpretation Fix ULS", &presentSettings.reinterpretFixULS)); });
+          [&] { ofOthers(ImGui::Checkbox("Reinterpretation Fix ULS", &enhancementConfig.reinterpretFixULS)); });
     group("Presentation", [&] {
-        ofOthers(combo("Mode##Presentation", presentSettings.presentationMode,
+        ofOthers(combo("Mode##Presentation", enhancementConfig.presentationMode,
                        {"Console", "Skip Buffering", "Present Early"}));
     });
-    group("Rect", [&] { ofOthers(ImGui::Checkbox("Fix LR with Scissor", &presentSettings.fixRectLR)); });
-    group("F3DEX", [&] { ofOthers(ImGui::Checkbox("Force Branch", &presentSettings.forceBranch)); });
+    group("Rect", [&] { ofOthers(ImGui::Checkbox("Fix LR with Scissor", &enhancementConfig.fixRectLR)); });
+    group("F3DEX", [&] { ofOthers(ImGui::Checkbox("Force Branch", &enhancementConfig.forceBranch)); });
     group("S2DEX", [&] {
-        ofOthers(ImGui::Checkbox("Fix Bilerp Mismatch", &presentSettings.fixBilerpMismatch));
-        ofOthers(ImGui::Checkbox("Framebuffer Fast Path", &presentSettings.framebufferFastPath));
+        ofOthers(ImGui::Checkbox("Fix Bilerp Mismatch", &enhancementConfig.fixBilerpMismatch));
+        ofOthers(ImGui::Checkbox("Framebuffer Fast Path", &enhancementConfig.framebufferFastPath));
     });
-    group("Textures", [&] { ofOthers(ImGui::Checkbox("Scale LOD", &presentSettings.scaleLOD)); });
+    group("Textures", [&] { ofOthers(ImGui::Checkbox("Scale LOD", &enhancementConfig.scaleLOD)); });
     return changes;
 }
 

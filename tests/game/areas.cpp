@@ -1,6 +1,8 @@
 #include "game/world/areas.hpp"
 
 #include "cartridge/maps/maps.hpp"
+#include "cartridge/rooms/rooms.hpp"
+#include "cartridge/stage_blocks.hpp"
 #include "game/camera/camera.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/graphics/frame.hpp"
@@ -20,6 +22,7 @@
 #include <cmath>
 #include <fstream>
 #include <numbers>
+#include <set>
 
 using namespace game;
 
@@ -237,6 +240,38 @@ TEST_F(Areas, ModelsAreFoundInTheStageData) {
     enter(plan, 27);
     is(0, 0x030001E0, 0x03000000, 0x03001950);
     is(1, 0, 0, 0);
+}
+
+TEST_F(Areas, ModelsOfTheSampleAreFound) {
+    int sets = 0;
+    for (const auto& [set, build] : cartridge::room_sets) {
+        const auto [lists, textures] = cartridge::room_data(set, build());
+        write_bytes(segment_3, lists);
+        write_bytes(cartridge::unpacked_textures, textures);
+        segment_4 = segment_6 = segment_3 + u32(lists.size());
+        int map = 0;
+        while (map < cartridge::map_count && stage_data_indices[u32(map)] != set) ++map;
+        if (map == cartridge::map_count) continue;
+        ++sets;
+        enter(cartridge::map_plan(map), s16(set));
+        const Area& area = stage_areas[0];
+        const auto models = [&] {
+            std::set<u32> found{area.underlay.value().address, area.model.value().address,
+                                area.overlay.value().address};
+            found.erase(0);
+            return found;
+        };
+        const std::set<u32> known = models();
+        EXPECT_FALSE(known.empty()) << set;
+
+        // Where the game knows them by heart, looking for them must give the same. Empty ones aren't found.
+        area.underlay = area.model = area.overlay = null;
+        area_models_find(segment_3, u32(lists.size()));
+        const std::set<u32> found = models();
+        EXPECT_FALSE(found.empty()) << set;
+        EXPECT_TRUE(std::ranges::includes(known, found)) << set;
+    }
+    EXPECT_GE(sets, 3);
 }
 
 TEST_F(Areas, AreDrawnByView) {
@@ -498,6 +533,9 @@ protected:
         player_eye.set(0, eye);
         player_target.set(0, target);
         player_camera_angle = 50;
+        cameras[0] = GameMachine::scratch<Camera>(0x1000);
+        *cameras[0]->position = eye;
+        cameras[0]->yaw = std::atan2(target.x - eye.x, target.z - eye.z);
         render_frame_task();
         screen.run(world_list.address);
         Picture shown = screen.show(picture);
@@ -558,4 +596,22 @@ TEST_F(AreaPictures, HallsFadeIntoTheDark) {
     const Pixel wall = near.at(160, 115);
     EXPECT_GT(wall[0], wall[2] + 40) << "lamplight is warm";
     EXPECT_LT(brightness(far.at(160, 115)), brightness(wall) / 2) << "the far end lies in the dark";
+}
+
+TEST_F(AreaPictures, SceneryIsLitLikeItsPlace) {
+    cartridge::MapPlan plan("a court");
+    const int area = plan.area({.name = "the court", .fog = 1, .light_mode = Area::along_marker, .lamp = 0});
+    const int court = plan.room({.name = "the court", .area = area, .plot = {4000, 4000, 6000, 6000}, .walls = 400});
+    plan.marker(lamp_marker, 0, court, {4500, 900, 4500}, 46, 50); // shines down and to the east
+    plan.boxes.push_back({{4960, 4960, 5040, 5040}, 0, 80, area, cartridge::SceneryModel::barrel});
+    stage_data_kind = s16(1);
+    const u32 model = model_of(plan, true);
+    enter(plan, 22);
+    stage_areas[0].overlay = Ptr<DisplayCommand>(model);
+    scenery_pieces_spawn();
+
+    const Picture shown = look({5000, 180, 4850}, {5000, 40, 5000}, "barrel");
+    const Pixel west = shown.at(190, 120), east = shown.at(130, 120);
+    EXPECT_GT(west[0], west[2] + 20) << "a brown barrel";
+    EXPECT_GT(brightness(west), brightness(east) + 60);
 }

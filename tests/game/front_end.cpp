@@ -31,7 +31,7 @@ struct FrontEndMachine : GameMachine {
     static inline std::vector<u32> loaded_art, sounds;
 
     FrontEndMachine() {
-        slots_are_readable = options_are_readable = stages_exist = true;
+        slots_are_readable = options_are_readable = true;
         loaded_art.clear();
         sounds.clear();
         fake<rom_archive_read_entry>([](u8*, trelix_context* c) { loaded_art.push_back(u32(c->r[6])); });
@@ -71,29 +71,17 @@ static Expected by_stage(State state, State target, s32 cursor = 0) {
     return {state, FrontEnd::reloading, target, cursor};
 }
 
-// A press is never lost, not even while the title goes.
-TEST(FrontEnd, KeepsTheTitleForItsTuneWhileThereAreNoStages) {
+TEST(FrontEnd, APressWhileTheTitleGoesKeepsIt) {
     const FrontEndMachine machine;
-    stages_exist = false;
-    front_end_enter_state(State::first_title_scene);
-    u32 steps = 0;
-    const auto pass = [&] { return machine.step(), ++steps < 10'000; };
-    while (front_end->state != State::title && pass()) {
+    front_end_enter_state(State::title);
+    for (u32 steps = 0; front_end->transition == FrontEnd::none; ++steps) {
+        ASSERT_LT(steps, 1000u);
+        machine.step();
     }
-    EXPECT_LT(steps, 3u) << "nothing to load";
-    while (front_end->transition == FrontEnd::none && pass()) {
-    }
-    EXPECT_GT(steps, 65u * 60) << "the whole tune";
-
     machine.step();
     machine.step(pad_start);
     EXPECT_EQ(number(front_end->state), number(State::pak_check));
     EXPECT_EQ(screen_fade->direction, fade_to_picture);
-
-    attraction->phase = 1;
-    front_end->state = State::attract;
-    machine.step();
-    EXPECT_EQ(number(front_end->state), number(State::first_logo)) << "in place of a demonstration";
 }
 
 TEST(FrontEnd, GoesFromStateToState) {

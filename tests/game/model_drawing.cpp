@@ -246,23 +246,23 @@ TEST_F(Models, DrawsWhatIsInView) {
     const struct {
         const char* name;
         Point centre, size;
-        s32 commands;
+        bool seen;
     } cases[]{
-        {"small", {0, 0, 0}, {50, 50, 50}, 0},
-        {"wide", {0, 0, 0}, {300, 50, 50}, 2},
-        {"long", {0, 0, 0}, {50, 50, 300}, 2},
-        {"high", {0, 0, 0}, {50, 300, 50}, 0},
-        {"off its centre", {-250, 0, 0}, {50, 50, 50}, 2},
+        {"small", {0, 0, 0}, {50, 50, 50}, false},
+        {"wide", {0, 0, 0}, {300, 50, 50}, true},
+        {"long", {0, 0, 0}, {50, 50, 300}, true},
+        {"high", {0, 0, 0}, {50, 300, 50}, false},
+        {"off its centre", {-250, 0, 0}, {50, 50, 50}, true},
     };
     for (const auto& c : cases) {
         main_gfx_pointer = start;
         set(*model->centre, c.centre);
         set(*model->size, c.size);
         object_draw_model(model);
-        EXPECT_EQ(main_gfx_pointer - start, c.commands) << c.name;
+        EXPECT_EQ(main_gfx_pointer != start, c.seen) << c.name;
     }
     EXPECT_TRUE(start[0].value() == gfx::load_matrix(model->fixed_matrix));
-    EXPECT_TRUE(start[1].value() == gfx::call(model->model));
+    EXPECT_TRUE(main_gfx_pointer[-1].value() == gfx::call(model->model)) << "after its lights";
 }
 
 TEST_F(Models, NoFogOutsideAreas) {

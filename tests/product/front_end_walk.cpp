@@ -1,19 +1,17 @@
 /// From power-on to the main menu, as a player gets there, in the game's own time.
-#include "cartridge/image.hpp"
-#include "cartridge/microcodes.hpp"
 #include "game/boot/boot.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
-#include "game/pending.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
 #include "libtrelix/cartridge.hpp"
 #include "product/scripted_presses.hpp"
 #include "tests/game/game_threads.hpp"
-#include "tests/support/reference_pictures.hpp"
+#include "tests/support/game_screen.hpp"
+#include "tests/support/sample_cartridge.hpp"
 #include "vesperin/callbacks.hpp"
 
 using namespace game;
@@ -44,7 +42,7 @@ protected:
             looking = false;
             ++steps;
         };
-        trelix::release_rom_image(cartridge::build_image(cartridge::initialised_data, cartridge::assets));
+        trelix::release_rom_image(sample_cartridge());
     }
     ~FrontEndWalk() override {
         on_step = nullptr;
@@ -67,48 +65,30 @@ protected:
         }
     }
 
+    static std::string state() {
+        return game_mode_bits.has(mode_play | mode_event) ? "map" + std::to_string(current_map)
+                                                          : std::to_string(int(front_end->state.value()));
+    }
     /// The numbers of the front end's states, and the maps of the stages in between.
     std::string states(const char* script, double seconds) {
         std::string all, last;
         play(script, seconds, [&](double) {
-            const std::string now = game_mode_bits.has(mode_play) ? "map" + std::to_string(current_map)
-                                                                  : std::to_string(int(front_end->state.value()));
+            const std::string now = state();
             if (now != last) all += (all.empty() ? "" : " ") + now;
             last = now;
         });
         return all;
     }
 
-    void start_screen() {
-        screen.start();
-        const auto bytes = [](u32 place) { return std::span(host(place), cartridge::microcode_size); };
-        for (const auto& [microcode, family] : {std::pair(triangle_microcode, Ulvo::GBIFamily::F3DEX2),
-                                                std::pair(line_microcode, Ulvo::GBIFamily::L3DEX2)}) {
-            const Microcode& place = graphics_microcodes[u32(microcode)];
-            screen.application.addMicrocode({"Sample", family, {}}, bytes(place.code), bytes(place.data));
-        }
-    }
-
     /// The frame that was built last, as the renderer shows it.
     Picture last_frame() {
-        constexpr u32 console_addresses = 0x03FFFFFF;
         std::vector<vesperin::OSTask> tasks = GameThreads::started;
         std::erase_if(tasks, [](const vesperin::OSTask& task) { return task.type != vesperin::OSTask::graphics; });
-        u32 image = 0;
-        for (const vesperin::OSTask& task : std::span(tasks).last(2)) {
-            const Ptr<DisplayCommand> list(task.data);
-            for (u32 i = 0; i < task.data_size / sizeof(DisplayCommand); ++i)
-                if (const DisplayCommand command = list[s32(i)]; command.w0 == gfx::colour_image(screen_width, 0).w0)
-                    image = command.w1;
-            screen.application.loadMicrocode(task.microcode & console_addresses,
-                                             task.microcode_data & console_addresses);
-            screen.application.processDisplayLists(guest::memory, task.data & console_addresses, 0, true);
-        }
-        return screen.show(image);
+        return screen.show(std::span(tasks).last(2));
     }
 
     GameThreads threads;
-    OffscreenScreen screen{guest::memory};
+    GameScreen screen;
 
 private:
     static inline std::vector<kestrun::ScriptedPress> presses;
@@ -134,7 +114,7 @@ TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
         {"next_entry", 8.9, no_track, at_once},
         {"two_entries_back", 10, no_track, at_once},
     };
-    start_screen();
+    screen.start();
     const auto* stop = stops;
     play("start@7.5,dd@8.5,du@9,du@9.5", 10.1, [&](double seconds) {
         if (seconds > 0 && seconds < 0.1) last_frame(); // these clear the border too, and nobody does so again
@@ -149,16 +129,28 @@ TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
 
 // Logos, then the title with its first scene and two demonstrations, then with its second scene, and so on.
 TEST_F(FrontEndWalk, GoesRoundWhileNobodyPlays) {
-    const guest::Restore<bool> as_it_is(stages_exist, true);
-    EXPECT_EQ(states("", 41), "6 4 5 7 map63 10 6 map2 10 6 map8 10 6 8 map80 10 6 map2 10 6 map8 10 6 4");
+    constexpr double demonstration = 27;
+    std::string round, last;
+    double since = 0;
+    play("", 220, [&](double seconds) {
+        const std::string now = state();
+        if (now == last || round.ends_with(" 6 4 ")) return;
+        if (last == "map16" || last == "map52") {
+            EXPECT_NEAR(seconds - since, demonstration, 1) << last;
+        }
+        round += now + ' ';
+        last = now;
+        since = seconds;
+    });
+    EXPECT_EQ(round, "6 4 5 7 map63 10 6 map16 10 6 map52 10 6 8 map80 10 6 map16 10 6 map52 10 6 4 ");
 }
 
 TEST_F(FrontEndWalk, ComesBackFromEachEntryOfTheMenu) {
-    const char* const script = "start@1,start@2,a@3,start@4,start@5.2," // a new game
-                               "dd@5.5,a@5.8,a@6.1,b@8,"                // players against each other
-                               "dd@8.3,a@8.6,"                          // the options
-                               "dd@10.4,a@10.7,start@11.8";             // training
-    EXPECT_EQ(states(script, 12.8), "6 4 9 10 11 12 13 map0 10 11 12 22 16 30 22 12 15 12 17 map81 10");
+    const char* const script = "start@1,start@2,a@3,start@5,start@6.5," // a new game
+                               "dd@6.8,a@7.1,a@7.4,b@9.3,"              // players against each other
+                               "dd@9.6,a@9.9,"                          // the options
+                               "dd@11.7,a@12,start@14";                 // training
+    EXPECT_EQ(states(script, 15.2), "6 4 9 10 11 12 13 map0 10 11 12 22 16 30 22 12 15 12 17 map81 10");
 }
 
 } // namespace

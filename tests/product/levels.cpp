@@ -1,6 +1,7 @@
 #include "product/levels.hpp"
 
 #include "game/boot/boot.hpp"
+#include "game/events/event_archive.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
 #include "game/hooks.hpp"
@@ -15,6 +16,7 @@
 #include "libtrelix/runtime.hpp"
 #include "product/game_hooks.hpp"
 #include "tests/product/files.hpp"
+#include "tests/product/made_up_stages.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <atomic>
@@ -24,12 +26,27 @@
 using namespace kestrun;
 using namespace game;
 
+/// On each stage's second map lies a checkpoint; in stages 1, 5, 9 and so on there are two.
+static cartridge::Bytes scripts() {
+    const cartridge::Bytes nothing{0, 0}, one{0, 1, EventCommand::checkpoint, 1},
+        two{0, 2, EventCommand::checkpoint, 1, EventCommand::checkpoint, 2};
+    std::vector<cartridge::Bytes> archives;
+    for (int number = 0; number <= 64; ++number) {
+        cartridge::Bytes& archive = archives.emplace_back(cartridge::Bytes{0, 1, 0, 0, 0, 14, 0, 1, 0, 0, 0, 0, 0, 0});
+        const int map = number - 1;
+        const cartridge::Bytes& script = map % 8 == 3 ? two : map % 2 == 1 ? one : nothing;
+        archive.insert(archive.end(), script.begin(), script.end());
+    }
+    return cartridge::pack_archive(archives);
+}
+
 struct Levels : testing::Test {
     GameMachine machine;
 
     Levels() {
         trelix::set_app_folder(std::filesystem::current_path());
-        trelix::release_rom_image(cartridge::build_image(cartridge::initialised_data, cartridge::assets));
+        trelix::release_rom_image(made_up_cartridge(scripts));
+        put_made_up_stages();
         install_game_hooks();
     }
 

@@ -1,8 +1,8 @@
 #include "product/stage_list.hpp"
 
-#include "cartridge/image.hpp"
-#include "game/events/event_archive.hpp"
 #include "libtrelix/cartridge.hpp"
+#include "tests/product/made_up_stages.hpp"
+#include "tests/support/sample_cartridge.hpp"
 
 #include <gtest/gtest.h>
 
@@ -10,13 +10,8 @@ using namespace kestrun;
 using cartridge::Bytes;
 using Checkpoints = std::vector<Checkpoint>;
 
-static Bytes sample_with(Bytes (*archives)()) {
-    const cartridge::Asset asset{"scripts", game::event_archives, archives};
-    return cartridge::build_image(cartridge::initialised_data, {&asset, 1});
-}
-
 TEST(StageList, ShowsTheSampleCartridge) {
-    trelix::release_rom_image(cartridge::build_image(cartridge::initialised_data, cartridge::assets));
+    trelix::release_rom_image(sample_cartridge());
     const std::vector<Stage>& stages = stage_checkpoint_list();
     ASSERT_EQ(stages.size(), 31u);
     const struct {
@@ -25,11 +20,11 @@ TEST(StageList, ShowsTheSampleCartridge) {
         const char* name;
         Checkpoints checkpoints;
     } cases[] = {
-        {0, 0, "Harbour", {{1, 1}}},
-        {1, 2, "Harbour", {{1, 3}, {2, 3}}},
-        {9, 18, "Salt Mine", {{1, 19}, {2, 19}}},
-        {16, 32, "Old Town", {{1, 33}}},
-        {30, 60, "Grelmark", {{1, 61}, {1, 63}, {3, 63}, {4, 63}}},
+        {0, 0, "Grelmark", {{1, 0}, {1, 16}}},
+        {1, 17, "The Cellars", {{1, 17}}},
+        {2, 52, "Grelmark", {{1, 52}}},
+        {3, 62, "Grelmark", {}},
+        {30, 62, "Grelmark", {}},
     };
     for (const auto& [stage, first_map, name, checkpoints] : cases) {
         EXPECT_EQ(stages[stage].number, s32(stage));
@@ -40,7 +35,7 @@ TEST(StageList, ShowsTheSampleCartridge) {
 }
 
 TEST(StageList, FollowsScriptsWhereverTheyLead) {
-    trelix::release_rom_image(sample_with([] {
+    trelix::release_rom_image(made_up_cartridge([] {
         const auto archive = [](std::initializer_list<u8> script) {
             Bytes bytes{0, 1, 0, 0, 0, 14, 0, 1, 0, 0, 0, 0, 0, 0}; // with one script
             bytes.insert(bytes.end(), script);

@@ -177,7 +177,7 @@ TEST_F(Backgrounds, AreCopiedFromImagesThatWereDrawn) {
         writeRecord(b, drawnBefore);
         std::array<std::vector<uint16_t>, 2> pictures;
         for (const bool atOnce : {false, true}) {
-            screen.application.presentSettings.framebufferFastPath = atOnce;
+            screen.application.enhancementConfig.framebufferFastPath = atOnce;
             draw(drawing + commands(b) + end);
             for (uint32_t i = 0; i < 320 * 240; ++i) pictures[atOnce].push_back(pixel(i % 320, i / 320));
         }

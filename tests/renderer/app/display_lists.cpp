@@ -137,7 +137,7 @@ TEST_F(DrawnLists, CallEachOther) {
 TEST_F(DrawnLists, DrawnImagesAsTextures) {
     constexpr uint32_t other = 0x180000;
     for (const bool onGPU : {true, false}) {
-        screen.application.enhancementFlags.copyWithGPU = onGPU;
+        screen.application.emulatorConfig.copyWithGPU = onGPU;
         draw(lists::head + fill(0xF801F801) + Commands{{0xFF10013F, other}} + fill(0x07C107C1) + begin +
              Commands{{0xFD10013F, other},
                       {0xF5105000, 0x07000000},

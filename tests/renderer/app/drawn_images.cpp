@@ -64,7 +64,7 @@ protected:
     std::vector<uint16_t> drawEitherWay(const Commands& commands, const std::string& what) {
         std::vector<uint16_t> results[2];
         for (const bool onGPU : {false, true}) {
-            screen.application.enhancementFlags.copyWithGPU = onGPU;
+            screen.application.emulatorConfig.copyWithGPU = onGPU;
             draw(commands);
             for (uint32_t y = 0; y < 64; ++y)
                 for (uint32_t x = 0; x < 128; ++x) results[onGPU].push_back(pixel(x, y));
@@ -200,7 +200,7 @@ TEST_F(DrawnImages, CanBePalettes) {
 /// A texture stays in the console's texture memory when the frame ends.
 TEST_F(DrawnImages, AreTexturesInTheNextFrameToo) {
     for (const bool onGPU : {false, true}) {
-        screen.application.enhancementFlags.copyWithGPU = onGPU;
+        screen.application.emulatorConfig.copyWithGPU = onGPU;
         draw(lists::head + fill(0xF801F801) + drawInto({}) + fill(0xF801F801) + end);
         draw(lists::head + drawInto({}) + fill(0x07C107C1) + load({}, {0, 0, 16, 8}, 4) + end);
         draw(lists::head + drawInto({third}) + fill(0x003F003F) + load({third}, {0, 0, 16, 8}, 4, 100) + drawOnScreen +
@@ -293,7 +293,7 @@ TEST_F(EnlargedImages, OutliveOtherSettings) {
 
 /// The picture is drawn for the screen alone.
 TEST_F(EnlargedImages, NeedNotReachTheMemory) {
-    screen.application.enhancementFlags.renderToRAM = false;
+    screen.application.emulatorConfig.renderToRAM = false;
     const Commands scene = lists::head + fill(0xF801F801) + drawInto({}) + fill(0x07C107C1) + drawOnScreen +
                            load({}, {0, 0, 16, 8}, 4) + drawTexels({}, 40, 20) + end;
     for (int frame = 0; frame < 2; ++frame) {
@@ -304,7 +304,7 @@ TEST_F(EnlargedImages, NeedNotReachTheMemory) {
         EXPECT_EQ(pixelOf(picture, 100, 100), screenRed) << frame;
         EXPECT_EQ(pixel(100, 100), 0) << frame;
     }
-    screen.application.enhancementFlags.renderToRAM = true;
+    screen.application.emulatorConfig.renderToRAM = true;
     draw(scene);
     EXPECT_EQ(pixel(44, 24), green);
     EXPECT_EQ(pixel(100, 100), red);
@@ -312,7 +312,7 @@ TEST_F(EnlargedImages, NeedNotReachTheMemory) {
 
 /// Blinking things come back after some time. Nobody but the picture needs their texture then.
 TEST_F(EnlargedImages, ShowTexturesThatWereAwayForAWhile) {
-    screen.application.enhancementFlags.renderToRAM = false;
+    screen.application.emulatorConfig.renderToRAM = false;
     for (uint32_t i = 0; i < 4 * 4; ++i) memory.write16(texture + 2 * i, green);
     const Commands rectangle = smallTexture + Commands{{0xE4050050, 0x00028028}} + texelSteps;
     const auto show = [&](bool withTexture) {
@@ -380,8 +380,8 @@ TEST_F(DrawnImages, AreTheSameHoweverOftenTheyAreDrawn) {
 TEST_F(DrawnImages, CanBeShownAsSoonAsTheyAreDrawn) {
     draw(lists::head + fill(0xF801F801) + end);
     screen.show(image);
-    screen.application.presentSettings.presentationMode = PresentationMode::PresentEarly;
-    screen.application.pushPresentSettings();
+    screen.application.enhancementConfig.presentationMode = PresentationMode::PresentEarly;
+    screen.application.pushDeveloperConfiguration();
     draw(lists::head + fill(0x07C107C1) + drawInto({}) + fill(0x003F003F) + end);
     screen.application.endFrame();
     screen.application.waitForQueues();
@@ -391,8 +391,8 @@ TEST_F(DrawnImages, CanBeShownAsSoonAsTheyAreDrawn) {
 }
 
 TEST_F(DrawnImages, AreShownWhenTheScreenTurnsToThem) {
-    screen.application.presentSettings.presentationMode = PresentationMode::Console;
-    screen.application.pushPresentSettings();
+    screen.application.enhancementConfig.presentationMode = PresentationMode::Console;
+    screen.application.pushDeveloperConfiguration();
     draw(lists::head + fill(0xF801F801) + drawInto({}) + fill(0x07C107C1) + end);
     EXPECT_EQ(screen.show(image).at(50, 50), screenRed);
     EXPECT_EQ(screen.show(source).at(50, 50), screenGreen);

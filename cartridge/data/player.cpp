@@ -1,0 +1,186 @@
+/// How players walk, stand and turn.
+#include "cartridge/image.hpp"
+
+#include "game/player/actions.hpp"
+#include "game/player/control.hpp"
+#include "game/player/gait.hpp"
+#include "game/player/moving.hpp"
+#include "game/player/player_update.hpp"
+#include "game/player/standing.hpp"
+#include "game/player/states.hpp"
+#include "game/player/stick.hpp"
+
+#include <numbers>
+
+namespace cartridge {
+
+using namespace game;
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+/// The motions of cartridge/figures, by number.
+enum Motion : s16 {
+    stand = 1,
+    crouch = 2,
+    walk_right = 3,
+    walk_left = 4,
+    run_right = 5,
+    run_left = 6,
+    hold_weapon = 10,
+    reload = 13,
+    lean_at_wall = 22,
+};
+
+// --- animations ------------------------------------------------------------------------------------------------------
+
+void put(const auto& values, s16 animation) {
+    for (u32 i = 0; i < values.count; ++i) values[i] = animation;
+}
+
+void stances() {
+    const auto put_row = [](const StanceAnimations& row, Motion motion) {
+        put(row.by_weapon, motion);
+        put(row.by_kind, motion);
+    };
+    put_row(*standing, stand);
+    put_row(*rising, stand);
+    put_row(*crouching, crouch);
+    put_row(*going_down, crouch);
+
+    put(standing_at_wall, lean_at_wall);
+    put(crouching_at_wall, lean_at_wall);
+    put(going_down_at_wall, lean_at_wall);
+    put(rising_at_wall, lean_at_wall);
+    put(reloading, reload);
+    put(reloading_crouched, reload);
+    for (u32 i = 0; i < leaning_aims.count; ++i) put(leaning_aims[i].by_shot_class, hold_weapon);
+}
+
+/// Who goes straight on begins with his left foot, all others with the right one: so the next step finds the other.
+void first_steps() {
+    const auto steps = [](Motion crouched, Motion upright) {
+        const Ptr<FirstSteps> steps = place<FirstSteps>();
+        for (s32 i = 0; i < 6; ++i) steps->animations[i] = i % 2 == 0 ? crouched : upright;
+        return steps;
+    };
+    const Ptr<FirstSteps> walk_ahead = steps(walk_left, walk_left), walk = steps(walk_right, walk_right);
+    const Ptr<FirstSteps> run_ahead = steps(walk_left, run_left), run = steps(walk_right, run_right);
+    const Ptr<FirstSteps> along_wall = steps(lean_at_wall, lean_at_wall);
+    for (u32 gait = 0; gait < slow_starts.count; ++gait) {
+        const bool ahead = gait % 5 == 0;
+        slow_starts[gait] = ahead ? walk_ahead : walk;
+        quick_starts[gait] = ahead ? run_ahead : run;
+        starts_at_wall[gait] = along_wall;
+    }
+}
+
+// --- turns -----------------------------------------------------------------------------------------------------------
+
+void turning() {
+    constexpr double about = 2, in_a_frame = 0.1400708;
+    const HeadingConstants& heading = *heading_constants;
+    heading.farthest_left = pi;
+    heading.farthest_right = -pi;
+    heading.whole_left = heading.whole_right = heading_offset->whole_turn = 2 * pi;
+    heading.about_left = about;
+    heading.about_right = -about;
+    heading.fastest_left = heading.step_right = in_a_frame;
+    heading.fastest_right = -in_a_frame;
+
+    const GaitConstants& gait = *gait_constants;
+    gait.quick_push = gait.quick_push_on_stairs = 33;
+    gait.rolling_frames_1 = 7;
+    gait.left_bound_0 = 0.4, gait.right_bound_0 = -0.4;
+    gait.left_bound_1 = 1, gait.right_bound_1 = -1;
+    gait.left_bound_2 = 1.6, gait.right_bound_2 = -1.6;
+    gait.left_bound_3 = 2.4, gait.right_bound_3 = -2.4;
+}
+
+void moving() {
+    const MovingConstants& moving = *moving_constants;
+    moving.reloading_push = 0.5;
+    moving.wall_end = 40;
+    moving.sharp_turn = 2;
+    moving.slowest_breath_walking = 1;
+    moving.breath_step_walking = 0.005;
+    moving.slowest_breath_running = 0.2;
+    moving.breath_step_running = 0.01;
+    slow_kinds_push = 0.7;
+}
+
+// --- control and view ------------------------------------------------------------------------------------------------
+
+void control() {
+    const ControlConstants& control = *control_constants;
+    control.sway_when_up = control.sway_when_down = 0.25;
+    control.sway = 2;
+    control.slightly_down = 0.05;
+    control.off_wall_left = pi / 4;
+    control.off_wall_right = -pi / 4;
+    control.settling_share = 1.0 / 9;
+    control.lean_from_left = control.lean_from_right = pi;
+}
+
+void view() {
+    const PlayerUpdateConstants& view = *player_update_constants;
+    view.half_angle = pi / 360;
+    view.half_height = 120;
+    view.near = 400;
+    view.far = 1000;
+    view.below_head = 20;
+    view.whole_turn = 2 * pi;
+    view.above_head = 28;
+    view.lowest_box = 108;
+    view.lock_range = view.lock_range_of_opponents = 1400;
+    frames_until_return = 90;
+}
+
+void states() {
+    const Callback<void(Ptr<Character>)> by_number[]{
+        callback<standing_state_handler>,
+        callback<moving_state_handler>,
+        callback<aim_raise_state_handler>,
+        callback<aiming_state_handler>,
+        callback<hit_reaction_state_handler>,
+        callback<recovery_state_handler>,
+        callback<reload_step>,
+        callback<passage_state_handler>,
+        callback<character_state_idle_noop>,
+        callback<character_state_approach_flag>,
+        callback<character_state_wall_slide>,
+        callback<character_state_zone_object_use>,
+        callback<player_aim_track_target>,
+        callback<character_state_wall_turn_end>,
+        callback<character_state_approach_exit>,
+        callback<character_state_turn_about>,
+        callback<character_state_track2_cut>,
+        callback<character_state_heal>,
+        callback<character_state_melee_strike>,
+        callback<character_state_hit_reaction>,
+        callback<character_state_throw>,
+        callback<character_state_drop_down>,
+        callback<player_death_step>,
+        callback<character_state_approach_passage>,
+        callback<character_state_partner_action>,
+        callback<character_state_hidden>,
+        callback<character_light_toggle>,
+    };
+    static_assert(std::size(by_number) == player_states.count);
+    for (u32 i = 0; i < player_states.count; ++i) player_states[i] = by_number[i];
+}
+
+} // namespace
+
+void player_data() {
+    stances();
+    first_steps();
+    turning();
+    moving();
+    control();
+    view();
+    states();
+}
+
+} // namespace cartridge

@@ -1,0 +1,601 @@
+#include "cartridge/figures/motions.hpp"
+
+#include <algorithm>
+
+namespace cartridge {
+namespace {
+
+// --- on the spot -----------------------------------------------------------------------------------------------------
+
+const Pose standing{.chest = {.forward = 1, .twist = -4},
+                    .left_foot{.x = 12, .z = 3, .outward = 12},
+                    .right_foot{.x = -11, .z = -2, .outward = 10}};
+
+/// Breathes in, and shifts her weight a little.
+Score stand() {
+    Pose full = standing;
+    full.hip = {1.4f, 93.7f, 0.4f};
+    full.chest = {.forward = -1.5f, .left = -0.8f, .twist = -3};
+    full.left_arm.out = full.right_arm.out = 10.5f;
+    full.left_arm.forward = 4;
+    return Score(61, Score::again).at(1, standing).at(31, full);
+}
+
+const Pose crouching{.hip = {0, 62, 0},
+                     .waist = {.forward = 24},
+                     .chest = {.forward = 44, .twist = -8},
+                     .look_up = 3,
+                     .left_foot{.x = 13, .z = 23, .outward = 10},
+                     .right_foot{.x = -12, .z = -8, .heel = 34, .outward = 14},
+                     .left_arm{.forward = 62, .out = 10, .elbow = 42},
+                     .right_arm{.forward = 40, .out = 14, .elbow = 52, .elbow_out = 25}};
+Score crouch() {
+    Pose full = crouching;
+    full.hip.y = 62.8f;
+    full.chest.forward = 42;
+    return Score(49, Score::again).at(1, crouching).at(25, full);
+}
+
+Score look_about() {
+    Pose to_left = standing, to_right = standing, back = standing;
+    to_left.hip.x = 2, to_left.look_left = 58, to_left.chest = {.forward = 2, .twist = 20};
+    to_left.look_up = 4;
+    to_right.hip.x = -2, to_right.look_left = -52, to_right.chest = {.forward = 4, .twist = -22};
+    to_right.right_arm.elbow = 30;
+    back.look_up = -3, back.chest.forward = 3;
+    return Score(81)
+        .at(1, standing)
+        .at(16, to_left)
+        .at(32, to_left)
+        .at(50, to_right)
+        .at(64, to_right)
+        .at(74, back)
+        .at(81, standing);
+}
+
+// --- steps -----------------------------------------------------------------------------------------------------------
+
+/// The left foot has just come down in front; the right one leaves the ground, passes it, and comes down ahead.
+Score walk() {
+    constexpr float speed = walk_stride / walk_frames, reach = walk_stride / 2;
+    const Pose contact{.hip = {0, 91.4f, 0},
+                       .waist = {.forward = 3, .twist = -7},
+                       .chest = {.forward = 5, .twist = 7},
+                       .left_foot{.x = 8, .z = reach, .heel = -17},
+                       .right_foot{.x = -8, .z = -reach, .heel = 34},
+                       .left_arm{.forward = -22, .elbow = 10},
+                       .right_arm{.forward = 22, .elbow = 26}};
+    const Pose down{.hip = {1.2f, 90.6f, 5 * speed},
+                    .waist = {.forward = 3, .left = 2, .twist = -4},
+                    .chest = {.forward = 6, .left = -1, .twist = 5},
+                    .left_foot{.x = 8, .z = reach},
+                    .right_foot{.x = -8, .z = -6, .lifted = 7, .heel = 48},
+                    .left_arm{.forward = -15, .elbow = 12},
+                    .right_arm{.forward = 15, .elbow = 22}};
+    const Pose passing{.hip = {1.8f, 93, 10 * speed},
+                       .waist = {.forward = 3, .left = 2, .twist = 2},
+                       .chest = {.forward = 4, .left = -1, .twist = -1},
+                       .left_foot{.x = 8, .z = reach},
+                       .right_foot{.x = -8, .z = 44, .lifted = 6, .heel = 8},
+                       .left_arm{.forward = 6, .elbow = 16},
+                       .right_arm{.forward = -4, .elbow = 14}};
+    return Score(walk_frames + 1, Score::other_foot, walk_stride)
+        .at(1, contact)
+        .at(6, down)
+        .at(11, passing)
+        .step(walk_frames, true);
+}
+
+/// The right foot pushes off and both are in the air, until the left one comes down.
+Score run() {
+    constexpr float speed = run_stride / run_frames, behind = -34, down_at = run_stride + behind;
+    const Pose flight{.hip = {0, 94.5f, 0},
+                      .waist = {.forward = 10, .twist = -10},
+                      .chest = {.forward = 17, .twist = 14},
+                      .left_foot{.x = 6, .z = 12, .lifted = 30, .heel = 22},
+                      .right_foot{.x = -6, .z = behind, .heel = 52},
+                      .left_arm{.forward = -48, .out = 14, .elbow = 76, .elbow_out = 16},
+                      .right_arm{.forward = 38, .out = 8, .elbow = 92, .elbow_out = 16}};
+    const Pose landing{.hip = {0.8f, 93.2f, 5 * speed},
+                       .waist = {.forward = 9, .left = 1, .twist = -6},
+                       .chest = {.forward = 15, .twist = 8},
+                       .left_foot{.x = 6, .z = down_at},
+                       .right_foot{.x = -6, .z = 10, .lifted = 42, .heel = 100},
+                       .left_arm{.forward = -30, .out = 14, .elbow = 82, .elbow_out = 16},
+                       .right_arm{.forward = 20, .out = 8, .elbow = 86, .elbow_out = 16}};
+    const Pose pushing{.hip = {1.2f, 90.8f, 8 * speed},
+                       .waist = {.forward = 10, .left = 2, .twist = 3},
+                       .chest = {.forward = 18, .left = -1, .twist = -4},
+                       .left_foot{.x = 6, .z = down_at},
+                       .right_foot{.x = -6, .z = 76, .lifted = 42, .heel = 74},
+                       .left_arm{.forward = 8, .out = 12, .elbow = 88, .elbow_out = 16},
+                       .right_arm{.forward = -18, .out = 12, .elbow = 80, .elbow_out = 16}};
+    return Score(run_frames + 1, Score::other_foot, run_stride).at(1, flight).at(6, landing).at(9, pushing).step(6);
+}
+
+Score stairs() {
+    constexpr float speed = walk_stride / walk_frames, reach = walk_stride / 2;
+    const Pose contact{.hip = {0, 91, 0},
+                       .waist = {.forward = 8, .twist = -5},
+                       .chest = {.forward = 13, .twist = 6},
+                       .look_up = -6,
+                       .left_foot{.x = 9, .z = reach},
+                       .right_foot{.x = -9, .z = -reach, .heel = 38},
+                       .left_arm{.forward = -12, .elbow = 22},
+                       .right_arm{.forward = 26, .elbow = 34}};
+    const Pose lifting{.hip = {1.6f, 90.6f, 6 * speed},
+                       .waist = {.forward = 9, .left = 2},
+                       .chest = {.forward = 15, .left = -2, .twist = 2},
+                       .look_up = -6,
+                       .left_foot{.x = 9, .z = reach},
+                       .right_foot{.x = -9, .z = 14, .lifted = 26, .heel = 28},
+                       .left_arm{.forward = 2, .elbow = 26},
+                       .right_arm{.forward = 14, .elbow = 30}};
+    const Pose reaching{.hip = {1.6f, 92.6f, 11 * speed},
+                        .waist = {.forward = 8, .left = 1, .twist = 3},
+                        .chest = {.forward = 13, .left = -1, .twist = -3},
+                        .look_up = -6,
+                        .left_foot{.x = 9, .z = reach},
+                        .right_foot{.x = -9, .z = 58, .lifted = 20, .heel = 4},
+                        .left_arm{.forward = 16, .elbow = 30},
+                        .right_arm{.forward = -2, .elbow = 24}};
+    return Score(walk_frames + 1, Score::other_foot, walk_stride)
+        .at(1, contact)
+        .at(7, lifting)
+        .at(12, reaching)
+        .step(walk_frames, true);
+}
+
+// --- weapon in hand --------------------------------------------------------------------------------------------------
+
+/// The right hand holds the weapon level with the shoulders, and the left one supports it.
+const Pose aiming{.hip = {0, 91.5f, 0},
+                  .waist = {.forward = 2, .twist = -8},
+                  .chest = {.forward = 5, .twist = -10},
+                  .left_foot{.x = 12, .z = 13, .outward = 6},
+                  .right_foot{.x = -13, .z = -12, .outward = 24},
+                  .left_arm{.elbow_out = 38, .hand = Point{-4, 45, 43}},
+                  .right_arm{.elbow_out = 30, .hand = Point{-8, 49, 42}}};
+
+Pose aiming_with_hands(Point moved, float barrel) {
+    Pose pose = aiming;
+    for (Pose::Arm* arm : {&pose.left_arm, &pose.right_arm}) arm->hand = *arm->hand + moved, arm->barrel = barrel;
+    return pose;
+}
+
+Score raise_weapon() { return Score(10).at(1, standing).at(7, aiming_with_hands({0, 2.5f, -2}, -5)).at(10, aiming); }
+Score lower_weapon() { return Score(12).at(1, aiming).at(12, standing); }
+Score hold_weapon() {
+    Pose breathing = aiming;
+    breathing.hip.y += 0.5f;
+    breathing.chest.forward = 3.5f;
+    return Score(41, Score::again).at(1, aiming).at(21, breathing);
+}
+
+/// The hands jump back, and the shoulders a little with them.
+Score shot(int last_frame, float strength) {
+    Pose kicked = aiming_with_hands({0, 2.5f * strength, -5 * strength}, -7 * strength);
+    kicked.chest.forward -= 3 * strength;
+    return Score(last_frame).jolt(kicked).at(1, aiming).at(last_frame, aiming);
+}
+Score fire() {
+    Pose kicked = aiming_with_hands({0, 3, -6}, -9), settling = aiming_with_hands({0, -0.8f, 0.5f}, 1);
+    kicked.chest.forward -= 4;
+    return Score(17).jolt(kicked).at(1, aiming).at(9, settling).at(17, aiming);
+}
+Score scatter_gun_shot() {
+    Pose pumping = aiming_with_hands({0, -2, -3}, -4);
+    pumping.left_arm.hand = Point{-5, 42, 32};
+    return Score(18)
+        .jolt(aiming_with_hands({0, 5, -10}, -14))
+        .at(1, aiming)
+        .at(8, aiming)
+        .at(13, pumping)
+        .at(18, aiming);
+}
+
+Score reload() {
+    Pose drawn_in = aiming, at_belt = aiming, to_weapon = aiming, pushed = aiming;
+    for (Pose* pose : {&drawn_in, &at_belt, &to_weapon, &pushed}) {
+        pose->look_up = -22, pose->chest.forward = 8;
+        pose->right_arm = {.elbow_out = 42, .hand = Point{-9, 34, 27}, .barrel = -38};
+    }
+    drawn_in.left_arm.hand = Point{-4, 28, 30};
+    at_belt.left_arm = {.elbow_out = 25, .hand = Point{20, 4, 9}, .barrel = 60};
+    at_belt.look_left = 8, at_belt.chest.twist = 0;
+    to_weapon.left_arm = {.elbow_out = 34, .hand = Point{-4, 24, 27}, .barrel = -40};
+    pushed.left_arm = {.elbow_out = 34, .hand = Point{-7, 31, 27}, .barrel = -38};
+    pushed.right_arm.hand = Point{-9, 32, 27};
+    return Score(43)
+        .at(1, aiming)
+        .at(9, drawn_in)
+        .at(18, at_belt)
+        .at(27, to_weapon)
+        .at(31, pushed)
+        .at(43, aiming)
+        .sound(31, game::AnimationEventKind::hand_sound);
+}
+
+/// With a push of the other leg, low over the ground.
+Score sidestep(float side) { // 1 is the left
+    constexpr float way = 90;
+    const auto at = [&](float share, float height, float lean) {
+        Pose pose = aiming;
+        pose.hip = {side * way * share, height, 0};
+        pose.waist.left = pose.chest.left = side * lean;
+        return pose;
+    };
+    const auto feet = [&](Pose& pose) { // the one that goes first, and the one that pushes
+        return side > 0 ? std::pair(&pose.left_foot, &pose.right_foot) : std::pair(&pose.right_foot, &pose.left_foot);
+    };
+    Pose pushing = at(0.45f, 82, 11), landing = at(0.88f, 80, -7), there = at(1, aiming.hip.y, 0);
+    there.left_foot.x += side * way, there.right_foot.x += side * way;
+    feet(pushing).first->x += side * 0.6f * way, feet(pushing).first->lifted = 10;
+    feet(pushing).second->heel = 42;
+    *feet(landing).first = *feet(there).first;
+    feet(landing).second->x += side * 0.6f * way, feet(landing).second->lifted = 8;
+    return Score(13).at(1, aiming).at(6, pushing).at(9, landing).at(13, there).step(9);
+}
+
+// --- fights ----------------------------------------------------------------------------------------------------------
+
+Score flinch() {
+    Pose struck = standing, bent = standing;
+    struck.hip = {0, 91, -7};
+    struck.chest = {.forward = -16, .left = -6, .twist = -22};
+    struck.look_up = 12;
+    struck.left_arm = {.forward = 40, .out = 34, .elbow = 50};
+    struck.right_arm = {.forward = 18, .out = 44, .elbow = 48};
+    bent.hip = {0, 89, -3};
+    bent.chest = {.forward = 15, .twist = 8};
+    bent.look_up = -12;
+    bent.left_arm = {.forward = 36, .out = 4, .elbow = 96, .elbow_out = 40};
+    return Score(23).at(1, standing).at(6, struck).at(13, bent).at(23, standing);
+}
+
+const Pose lying{.hip = {0, 13, -34},
+                 .waist = {.forward = -88},
+                 .chest = {.forward = -88, .twist = 6},
+                 .look_up = 78,
+                 .look_left = 14,
+                 .left_foot{.x = 17, .z = 49, .heel = -72, .outward = 24},
+                 .right_foot{.x = -13, .z = 44, .heel = -64, .outward = 28},
+                 .left_arm{.forward = -4, .out = 52, .elbow = 24},
+                 .right_arm{.forward = -4, .out = 74, .elbow = 38}};
+Score fall_and_lie() {
+    const Pose struck{.hip = {0, 84, -5},
+                      .waist = {.forward = -6},
+                      .chest = {.forward = -20, .twist = -18},
+                      .look_up = 22,
+                      .left_foot{.x = 12, .z = 4},
+                      .right_foot{.x = -12, .z = -2, .heel = 16},
+                      .left_arm{.forward = 48, .out = 40, .elbow = 40},
+                      .right_arm{.forward = 26, .out = 54, .elbow = 44}};
+    const Pose sinking{.hip = {0, 46, -22},
+                       .waist = {.forward = -24},
+                       .chest = {.forward = -14, .left = 8, .twist = -8},
+                       .look_up = -14,
+                       .left_foot{.x = 13, .z = 6},
+                       .right_foot{.x = -13, .z = 4},
+                       .left_arm{.forward = 30, .out = 34, .elbow = 34},
+                       .right_arm{.forward = 10, .out = 46, .elbow = 30}};
+    Pose sitting = lying, bounced = lying;
+    sitting.hip = {0, 15, -33};
+    sitting.waist.forward = sitting.chest.forward = -42;
+    sitting.look_up = 10;
+    sitting.left_foot = {.x = 15, .z = 22, .heel = -14}, sitting.right_foot = {.x = -14, .z = 16, .heel = -8};
+    bounced.chest.forward = -80, bounced.look_up = 62;
+    bounced.left_arm.forward = bounced.right_arm.forward = 14;
+    return Score(45)
+        .at(1, standing)
+        .at(8, struck)
+        .at(17, sinking)
+        .at(25, sitting)
+        .at(32, lying)
+        .at(37, bounced)
+        .at(45, lying)
+        .step(26);
+}
+Score get_up() {
+    Pose low = crouching, rising = standing;
+    low.hip = {0, 50, 2};
+    low.left_arm = {.forward = 52, .out = 26, .elbow = 8};
+    low.look_up = -10;
+    low.left_foot.z = 17;
+    rising.hip = {0, 86, 2};
+    rising.chest = {.forward = 18};
+    rising.left_foot = low.left_foot;
+    return Score(31).at(1, crouching).at(8, low).at(22, rising).at(31, standing).step(2);
+}
+
+Score strike() {
+    const Pose drawn_back{.hip = {0, 90, -5},
+                          .waist = {.forward = -2, .twist = -16},
+                          .chest = {.forward = -5, .twist = -42},
+                          .left_foot{.x = 12, .z = 16},
+                          .right_foot{.x = -12, .z = -14, .outward = 30},
+                          .left_arm{.forward = 52, .out = 8, .elbow = 62, .elbow_out = 34},
+                          .right_arm{.forward = -22, .out = 72, .elbow = 104}};
+    const Pose hit{.hip = {2, 84, 15},
+                   .waist = {.forward = 10, .twist = 18},
+                   .chest = {.forward = 20, .twist = 46},
+                   .left_foot{.x = 12, .z = 38, .outward = 4},
+                   .right_foot{.x = -12, .z = -14, .heel = 36, .outward = 20},
+                   .left_arm{.forward = -28, .out = 18, .elbow = 72},
+                   .right_arm{.forward = 88, .out = -12, .elbow = 10, .elbow_out = 40}};
+    Pose through = hit;
+    through.hip = {3, 83, 17};
+    through.chest = {.forward = 26, .twist = 60};
+    through.right_arm = {.forward = 58, .out = -34, .elbow = 34, .elbow_out = 40};
+    Pose back = standing;
+    back.hip = {0, 91, 5};
+    back.left_foot = {.x = 12, .z = 20, .lifted = 4, .heel = 10};
+    return Score(29).at(1, standing).at(7, drawn_back).at(11, hit).at(15, through).at(23, back).at(29, standing);
+}
+Score strike_with_pole() {
+    const Pose raised{.hip = {0, 92, -3},
+                      .waist = {.forward = -4},
+                      .chest = {.forward = -14, .twist = -10},
+                      .look_up = -4,
+                      .left_foot{.x = 12, .z = 12},
+                      .right_foot{.x = -12, .z = -12, .outward = 24},
+                      .left_arm{.elbow_out = 30, .hand = Point{2, 76, 12}, .barrel = -115},
+                      .right_arm{.elbow_out = 30, .hand = Point{-8, 80, 4}, .barrel = -115}};
+    const Pose down{.hip = {0, 80, 16},
+                    .waist = {.forward = 16},
+                    .chest = {.forward = 32},
+                    .look_up = -8,
+                    .left_foot{.x = 12, .z = 40},
+                    .right_foot{.x = -12, .z = -12, .heel = 38, .outward = 20},
+                    .left_arm{.elbow_out = 22, .hand = Point{-2, 18, 56}, .barrel = 22},
+                    .right_arm{.elbow_out = 22, .hand = Point{-7, 20, 46}, .barrel = 22}};
+    Pose bounced = down;
+    bounced.hip.y = 82, bounced.chest.forward = 28;
+    bounced.left_arm.barrel = bounced.right_arm.barrel = 10;
+    Pose lifting = raised, lowering = down; // so that the hands turn over before the body
+    lifting.chest.forward = -4;
+    lifting.left_arm.hand = Point{0, 38, 33}, lifting.right_arm.hand = Point{-8, 42, 30};
+    lifting.left_arm.barrel = lifting.right_arm.barrel = -45;
+    lowering.hip = {0, 86, 8}, lowering.chest.forward = 18;
+    lowering.left_arm.hand = Point{0, 8, 38}, lowering.right_arm.hand = Point{-9, 8, 32};
+    lowering.left_arm.barrel = lowering.right_arm.barrel = 50;
+    return Score(34)
+        .at(1, standing)
+        .at(6, lifting)
+        .at(11, raised)
+        .at(16, down)
+        .at(20, bounced)
+        .at(27, lowering)
+        .at(34, standing);
+}
+Score throw_something() {
+    Pose drawn_back = standing, thrown = standing, through = standing;
+    drawn_back.hip = {0, 90, -6};
+    drawn_back.chest = {.forward = -12, .left = -8, .twist = -44};
+    drawn_back.left_foot.z = thrown.left_foot.z = through.left_foot.z = 24;
+    drawn_back.left_arm = {.forward = 78, .out = 12, .elbow = 16};
+    drawn_back.right_arm = {.forward = 30, .out = 96, .elbow = 108};
+    thrown.hip = {0, 87, 10};
+    thrown.chest = {.forward = 14, .left = 6, .twist = 34};
+    thrown.right_foot.heel = through.right_foot.heel = 32;
+    thrown.left_arm = {.forward = -10, .out = 22, .elbow = 58};
+    thrown.right_arm = {.forward = 138, .out = 8, .elbow = 12};
+    through.hip = {0, 86, 12};
+    through.chest = {.forward = 27, .twist = 44};
+    through.left_arm = {.forward = -24, .out = 20, .elbow = 40};
+    through.right_arm = {.forward = 44, .out = -20, .elbow = 12};
+    return Score(33).at(1, standing).at(11, drawn_back).at(16, thrown).at(21, through).at(33, standing);
+}
+
+// --- things and walls ------------------------------------------------------------------------------------------------
+
+Score reach_out() {
+    Pose drawing = standing, touching = standing;
+    drawing.left_arm = {.forward = 18, .out = 16, .elbow = 84};
+    drawing.chest = {.forward = 3, .twist = 6};
+    touching.hip = {0, 92, 4};
+    touching.chest = {.forward = 13, .twist = -18};
+    touching.look_up = -14;
+    touching.left_arm = {.forward = 62, .out = -4, .elbow = 18, .elbow_out = 20};
+    Pose holding = touching;
+    holding.left_arm.elbow = 24;
+    return Score(37)
+        .at(1, standing)
+        .at(8, drawing)
+        .at(15, touching)
+        .at(23, holding)
+        .at(37, standing)
+        .sound(15, game::AnimationEventKind::hand_sound);
+}
+
+/// The back is at the wall, the weapon upright before the shoulder.
+Score back_to_wall() {
+    const Pose leaning{.hip = {0, 91, 0},
+                       .waist = {.forward = -3},
+                       .chest = {.forward = -4, .twist = 4},
+                       .look_left = -16,
+                       .left_foot{.x = 12, .z = 12, .outward = 14},
+                       .right_foot{.x = -12, .z = 7, .outward = 14},
+                       .left_arm{.forward = -8, .out = 24, .elbow = 12},
+                       .right_arm{.elbow_out = 26, .hand = Point{-13, 38, 22}, .barrel = -82}};
+    return Score(17).at(1, standing).at(17, leaning);
+}
+
+/// A hand opens the door, and two steps lead through.
+Score through_door() {
+    const auto at = [](float z, float height, Pose::Foot left, Pose::Foot right, Pose::Arm hand, float lean) {
+        Pose pose = standing;
+        pose.hip = {0, height, z};
+        pose.left_foot = left, pose.right_foot = right;
+        pose.left_arm = hand;
+        pose.chest.forward = lean;
+        return pose;
+    };
+    const Pose::Foot left = standing.left_foot, right = standing.right_foot;
+    const Pose::Arm pushing{.forward = 74, .out = 4, .elbow = 14, .elbow_out = 20}, hanging = standing.left_arm;
+    const float first = 46, second = 100;
+    Pose there = advanced(standing, second);
+    return Score(45)
+        .at(1, standing)
+        .at(8, at(2, 92.5f, left, right, pushing, 6))
+        .at(13, at(6, 92, left, right, pushing, 9))
+        .at(19, at(22, 91.5f, left, {.x = -9, .z = 24, .lifted = 7, .heel = 18}, {.forward = 50, .elbow = 34}, 8))
+        .at(25, at(42, 91.4f, {.x = 12, .z = 3, .heel = 34, .outward = 12}, {.x = -9, .z = first}, hanging, 6))
+        .at(32, at(66, 92.6f, {.x = 9, .z = 64, .lifted = 7, .heel = 14}, {.x = -9, .z = first}, hanging, 5))
+        .at(38, at(88, 91.8f, advanced(standing, second).left_foot, {.x = -9, .z = first, .heel = 36}, hanging, 4))
+        .at(45, there)
+        .step(25, true)
+        .step(38, true);
+}
+
+/// Over the edge and down on both hands, until the hips are as high as it.
+Score climb_over_edge() {
+    const Pose bending{.hip = {0, 52, 12},
+                       .waist = {.forward = 24},
+                       .chest = {.forward = 52},
+                       .look_up = -30,
+                       .left_foot{.x = 12, .z = 16},
+                       .right_foot{.x = -12, .z = 6, .heel = 36},
+                       .left_arm{.forward = 58, .out = 14, .elbow = 4},
+                       .right_arm{.forward = 58, .out = 14, .elbow = 4}};
+    const Pose sliding{.hip = {0, 26, 44},
+                       .waist = {.forward = -8},
+                       .chest = {.forward = 8},
+                       .look_up = -36,
+                       .left_foot{.x = 11, .z = 66, .lifted = -28, .heel = 24},
+                       .right_foot{.x = -11, .z = 60, .lifted = -22, .heel = 28},
+                       .left_arm{.forward = -34, .out = 18, .elbow = 20},
+                       .right_arm{.forward = -34, .out = 18, .elbow = 20}};
+    const Pose hanging{.hip = {0, 0, 62},
+                       .waist = {.forward = 2},
+                       .chest = {.forward = 4},
+                       .look_up = -26,
+                       .left_foot{.x = 11, .z = 66, .lifted = -90, .heel = 34},
+                       .right_foot{.x = -11, .z = 62, .lifted = -86, .heel = 40},
+                       .left_arm{.forward = -58, .out = 26, .elbow = 26},
+                       .right_arm{.forward = -58, .out = 26, .elbow = 26}};
+    return Score(31)
+        .at(1, standing)
+        .at(11, bending)
+        .at(21, sliding)
+        .at(31, hanging)
+        .sound(9, game::AnimationEventKind::hand_sound);
+}
+
+/// Falls with open arms. Its place is that of the hips.
+Score drop() {
+    const Pose falling{.hip = {0, 0, 0},
+                       .waist = {.forward = 4},
+                       .chest = {.forward = 10},
+                       .look_up = -22,
+                       .left_foot{.x = 12, .z = 10, .lifted = -84, .heel = 22},
+                       .right_foot{.x = -12, .z = -8, .lifted = -78, .heel = 44},
+                       .left_arm{.forward = 24, .out = 74, .elbow = 26},
+                       .right_arm{.forward = 10, .out = 62, .elbow = 34}};
+    Pose rowing = falling;
+    rowing.left_arm = {.forward = -10, .out = 88, .elbow = 18};
+    rowing.right_arm = {.forward = 32, .out = 80, .elbow = 24};
+    rowing.left_foot.z = 4, rowing.right_foot.z = 0;
+    return Score(17, Score::again).at(1, falling).at(9, rowing);
+}
+
+/// A quarter to the left: the left foot goes first, and the eyes before it.
+Score turn_left() {
+    Pose half = standing, there = standing;
+    half.hip = {1, 92, 0};
+    half.turn = 38;
+    half.look_left = 34;
+    half.chest.twist = 10;
+    half.left_foot = {.x = 8, .z = -9, .lifted = 3, .heel = 12, .outward = 30};
+    half.right_foot.outward = 10 + 38; // it still stands as it did
+    there.turn = 90;
+    there.left_foot = {.x = standing.left_foot.z, .z = -standing.left_foot.x, .outward = standing.left_foot.outward};
+    there.right_foot = {
+        .x = standing.right_foot.z, .z = -standing.right_foot.x, .outward = standing.right_foot.outward};
+    Pose closing = there;
+    closing.hip = {-1, 92, 0};
+    closing.turn = 72;
+    closing.look_left = 14;
+    closing.left_foot.outward = 30;
+    closing.right_foot = {.x = -8, .z = 8, .lifted = 3, .heel = 14, .outward = 16};
+    return Score(23).at(1, standing).at(9, half).at(16, closing).at(23, there).step(13, true).step(22, true);
+}
+
+} // namespace
+
+const std::vector<Score>& motions() {
+    static const std::vector<Score> all{stand(),
+                                        crouch(),
+                                        walk(),
+                                        walk().mirrored(),
+                                        run(),
+                                        run().mirrored(),
+                                        stairs(),
+                                        stairs().mirrored(),
+                                        raise_weapon(),
+                                        hold_weapon(),
+                                        lower_weapon(),
+                                        fire(),
+                                        reload(),
+                                        flinch(),
+                                        fall_and_lie(),
+                                        get_up(),
+                                        strike(),
+                                        strike_with_pole(),
+                                        reach_out(),
+                                        throw_something(),
+                                        climb_over_edge(),
+                                        back_to_wall(),
+                                        through_door(),
+                                        look_about(),
+                                        drop(),
+                                        turn_left(),
+                                        turn_left().mirrored(),
+                                        shot(7, 1),
+                                        shot(5, 0.6f),
+                                        scatter_gun_shot(),
+                                        sidestep(-1),
+                                        sidestep(1)};
+    return all;
+}
+
+int motion_of(int animation) {
+    struct Copies {
+        int motion;
+        std::vector<int> animations;
+    };
+    // What the game's code asks for by number.
+    static const std::vector<Copies> copies{
+        {Motion::crouch, {1052, 1259, 1261, 1291, 1299, 1308, 1316, 1322, 1328, 1329, 1330, 1331, 1332,
+                          1333, 1334, 1607, 2200, 2202, 2211, 2215, 2219, 2223, 2226, 2233, 2234}},
+        {Motion::walk_right_first, {1207}},
+        {Motion::walk_left_first, {1337}},
+        {Motion::stairs_right_first, {1185, 1728, 2141}},
+        {Motion::stairs_left_first, {1189, 1731, 2144}},
+        {Motion::hold_weapon, {1147, 1148, 1150, 1151, 1152, 1269, 1277, 1278, 1280, 1281, 1282, 1615, 1623, 1624,
+                               1626, 1627, 1628, 1634, 1642, 1643, 1645, 1646, 1647, 1813, 2327, 2362, 2363}},
+        {Motion::fire, {2329}},
+        {Motion::reload, {1089, 1111, 1249, 1613, 1632, 2105}},
+        {Motion::flinch, {1074, 1076, 1243, 1245, 1680, 1682, 1767, 1769, 2080, 2082, 2189, 2191, 2361}},
+        {Motion::fall_and_lie, {140, 1070, 1071, 1072, 1078, 1079, 1081, 1092, 1239, 1676, 1763, 2077, 2084, 2185}},
+        {Motion::get_up, {1095, 1096, 1107, 2364, 2380}},
+        {Motion::strike, {1097, 1690, 2095}},
+        {Motion::strike_with_pole, {1099, 2097, 2354, 2387}},
+        {Motion::reach_out,
+         {1119, 1123, 1125, 1197, 1217, 1260, 1699, 1701, 1736, 1746, 1772, 1834, 2149, 2168, 2170, 2352, 2359}},
+        {Motion::throw_something, {1218, 1745}},
+        {Motion::climb_over_edge, {1104, 1105, 2316, 2378}},
+        {Motion::back_to_wall, {1108, 1109, 1256, 1257, 1697, 2102, 2103, 2197, 2198}},
+        {Motion::through_door, {1121, 1122, 1210, 1211, 2111, 2112, 2115, 2161, 2162}},
+        {Motion::look_about, {1116, 1338, 1698, 1812, 1827, 2109, 2110, 2242, 2326, 2341}},
+        {Motion::drop, {1049, 1106, 2379}},
+        {Motion::step_right, {1254, 2195}},
+        {Motion::step_left, {1255, 2196}},
+    };
+    if (animation <= Motion::count) return animation;
+    for (const Copies& group : copies)
+        if (std::ranges::find(group.animations, animation) != group.animations.end()) return group.motion;
+    return Motion::stand;
+}
+
+} // namespace cartridge

@@ -1,0 +1,451 @@
+#include "cartridge/rooms/building.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace cartridge {
+
+using namespace game;
+
+namespace {
+
+constexpr Point up{0, 1, 0};
+constexpr float pi = std::numbers::pi_v<float>;
+
+Surface surface_of(Material material, Surface stone) {
+    switch (material) {
+    case Material::wood: return Surface::planks;
+    case Material::earth: return Surface::earth;
+    case Material::iron: return Surface::iron;
+    case Material::water: return Surface::water;
+    default: return stone;
+    }
+}
+
+Point at(int x, int y, int z) { return {float(x), float(y), float(z)}; }
+
+} // namespace
+
+// --- plans -----------------------------------------------------------------------------------------------------------
+
+RoomModel::Daylight light_of(const MapPlan& plan, int index) {
+    const MapPlan::Area& area = plan.areas[size_t(index)];
+    const auto marker = std::ranges::find_if(
+        plan.markers, [&](const Made<Marker>& m) { return m->kind == lamp_marker && m->id == area.lamp; });
+    if (area.light_mode == Area::default_direction || marker == plan.markers.end()) return {{}, true};
+    const Vector &place = *(*marker)->position, &angles = *(*marker)->angles;
+    if (area.light_mode != Area::from_lamp) {
+        const float x = angles.x, y = angles.y; // turned about x first
+        return {{-std::sin(y), std::sin(x) * std::cos(y), -std::cos(x) * std::cos(y)}};
+    }
+    Plot box{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+    for (const MapPlan::Floor& floor : plan.floors) {
+        if (floor.area != index) continue;
+        box = {std::min(box.left, floor.plot.left), std::min(box.top, floor.plot.top),
+               std::max(box.right, floor.plot.right), std::max(box.bottom, floor.plot.bottom)};
+    }
+    return {unit(Point{place.x, place.y, place.z} -
+                 Point{float(box.left + box.right) / 2, float(area.floor), float(box.top + box.bottom) / 2}),
+            true};
+}
+
+static bool is_side_of(const MapPlan::Block& block, const MapPlan::Wall& wall) {
+    const Plot& p = block.plot;
+    const auto is_corner = [&](int x, int z) { return (x == p.left || x == p.right) && (z == p.top || z == p.bottom); };
+    return block.floor == wall.floor && is_corner(wall.x1, wall.z1) && is_corner(wall.x2, wall.z2);
+}
+
+constexpr float floor_thickness = 16; // of galleries
+constexpr int highest_railing = 150;
+
+static void show_floor(RoomModel& model, const MapPlan& plan, const MapPlan::Ground& ground, const PlanStyle& style) {
+    const MapPlan::Floor& floor = plan.floors[size_t(ground.floor)];
+    const Plot& p = ground.plot;
+    const auto corner = [&](int x, int z) { return at(x, plan.height_at(ground.floor, x, z), z); };
+    const Point start = corner(p.left, p.top), along = corner(p.left, p.bottom) - start;
+    const Surface surface = surface_of(floor.material, style.floors);
+    if (floor.flags & Zone::stairs) {
+        constexpr float thickness = 45; // more than a step is high
+        const Point end = corner(p.right, p.bottom);
+        put_box(model, surface, surface, {start.x, start.y - thickness, start.z}, end);
+        return;
+    }
+    model.face(surface, start, along, corner(p.right, p.top) - start, style.grain);
+    const Point across = at(p.right - p.left, 0, 0), deep = at(0, 0, p.bottom - p.top);
+    const bool is_room = floor.walls > highest_railing;
+    if (!is_room && floor.material == Material::wood) // one may walk under it
+        model.face(Surface::beams, start - up * floor_thickness, across, deep, 2 * style.grain);
+    if (plan.areas[size_t(floor.area)].closed && is_room && floor.rise == 0)
+        model.face(style.ceilings, start + up * float(floor.walls), across, deep, 2 * style.grain);
+}
+
+static void show_wall(RoomModel& model, const MapPlan& plan, const MapPlan::Wall& wall, const PlanStyle& style) {
+    const int base = plan.floors[size_t(wall.floor)].height;
+    const Point from = at(wall.x2, base + wall.bottom, wall.z2), way = at(wall.x1, base + wall.bottom, wall.z1) - from;
+    // Beside an opening in a low wall there is no more of it than elsewhere.
+    const Point rise = up * float(std::min(wall.height, plan.floors[size_t(wall.floor)].walls) - wall.bottom);
+    // Where a floor is of earth or water, its walls are still of stone.
+    const bool is_built = wall.material == Material::wood || wall.material == Material::iron;
+    const Surface surface = is_built ? surface_of(wall.material, style.walls) : style.walls;
+    const bool is_railing = rise.y <= highest_railing && wall.bottom == 0 && wall.height > 10;
+    if (!is_railing) {
+        model.face(surface, from, way, rise, style.grain);
+        return;
+    }
+    constexpr float thickness = 12, edge = 4;
+    const Point out = unit(cross(up, way));
+    const auto put = [&](Surface material, Point corner, float wide, Point high) {
+        model.face(material, corner, way, high);
+        model.face(material, corner + way + out * wide, way * -1, high);
+        model.face(material, corner + high, way, out * wide);
+    };
+    put(surface, from, thickness, rise);
+    if (surface != Surface::planks) return;
+    put(Surface::beams, from + rise - up * 10 - out * edge, thickness + 2 * edge, up * 14); // a rail to lean on
+    put(Surface::beams, from - up * floor_thickness, thickness + edge, up * floor_thickness);
+}
+
+void show_plan(RoomModel& model, const MapPlan& plan, const PlanStyle& style) {
+    const auto is_shown = [&](int floor) { return style.area == -1 || plan.floors[size_t(floor)].area == style.area; };
+    for (const MapPlan::Ground& ground : plan.grounds())
+        if (is_shown(ground.floor)) show_floor(model, plan, ground, style);
+    for (const MapPlan::Wall& wall : plan.walls) {
+        const auto has_side = [&](const MapPlan::Block& block) { return is_side_of(block, wall); };
+        if (is_shown(wall.floor) && std::ranges::none_of(plan.blocks, has_side)) show_wall(model, plan, wall, style);
+    }
+    for (const MapPlan::Lintel& lintel : plan.lintels) {
+        if (!is_shown(lintel.floor) || plan.floors[size_t(lintel.floor)].walls <= lintel.height) continue;
+        const Plot& p = lintel.plot;
+        model.face(style.walls, at(p.left, plan.floors[size_t(lintel.floor)].height + lintel.height, p.top),
+                   at(p.right - p.left, 0, 0), at(0, 0, p.bottom - p.top));
+    }
+    if (!style.blocks) return;
+    for (const MapPlan::Block& block : plan.blocks)
+        if (is_shown(block.floor)) show_block(model, plan, block, style.walls);
+}
+
+void show_block(RoomModel& model, const MapPlan& plan, const MapPlan::Block& block, Surface stone) {
+    const Surface surface = surface_of(block.material, stone);
+    const int floor = plan.floors[size_t(block.floor)].height;
+    put_box(model, surface, surface, at(block.plot.left, floor, block.plot.top),
+            at(block.plot.right, floor + block.height, block.plot.bottom), 250);
+}
+
+// --- parts of buildings ----------------------------------------------------------------------------------------------
+
+static void put_sides(RoomModel& model, Surface surface, Point low, Point size, float grain) {
+    const Point x{size.x, 0, 0}, y{0, size.y, 0}, z{0, 0, size.z};
+    model.face(surface, low + x, x * -1, y, grain);
+    model.face(surface, low + z, x, y, grain);
+    model.face(surface, low, z, y, grain);
+    model.face(surface, low + x + z, z * -1, y, grain);
+}
+
+void put_box(RoomModel& model, Surface sides, Surface top, Point low, Point high, float grain) {
+    const Point size = high - low;
+    put_sides(model, sides, low, size, grain);
+    model.face(top, {low.x, high.y, low.z}, {0, 0, size.z}, {size.x, 0, 0}, grain);
+}
+
+void put_beam(RoomModel& model, Surface surface, Point low, Point high) {
+    const Point size = high - low;
+    put_sides(model, surface, low, size, undivided);
+    model.face(surface, low, {size.x, 0, 0}, {0, 0, size.z}, undivided);
+}
+
+void put_battlements(RoomModel& model, Surface surface, Point from, Point to, float thickness) {
+    constexpr float distance = 290, height = 90;
+    const float whole = length(to - from);
+    const int count = std::max(1, int(whole / distance));
+    const Point along = unit(to - from), out = cross(up, along) * thickness, rise = up * height;
+    const Point wide = along * (whole * 0.5f / float(count));
+    for (int i = 0; i < count; ++i) {
+        const Point start = from + along * (whole * (float(i) + 0.25f) / float(count)), end = start + wide;
+        model.face(surface, start, wide, rise, undivided);
+        model.face(surface, start + out, out * -1, rise, undivided);
+        model.face(surface, end, out, rise, undivided);
+        model.face(surface, start + rise, wide, out, undivided);
+    }
+}
+
+void put_tower(RoomModel& model, const Tower& tower) {
+    const auto rim = [&](int i, float radius, float height) {
+        const float angle = (float(i) + 0.5f) * 2 * pi / float(tower.sides);
+        return tower.foot + Point{std::sin(angle) * radius, height, std::cos(angle) * radius};
+    };
+    const float crown = tower.radius * 1.15f, neck = tower.height - tower.radius * 0.5f;
+    for (int i = 0; i < tower.sides; ++i) {
+        const auto ring = [&](float r1, float h1, float r2, float h2) {
+            model.shape(tower.surface, {rim(i, r1, h1), rim(i + 1, r1, h1), rim(i + 1, r2, h2), rim(i, r2, h2)});
+        };
+        ring(tower.radius, 0, tower.radius, neck);
+        ring(tower.radius, neck, crown, neck + tower.radius * 0.2f);
+        ring(crown, neck + tower.radius * 0.2f, crown, tower.height);
+        if (tower.roof > 0) {
+            const float eaves = crown * 1.12f;
+            model.shape(Surface::tiles, {rim(i, eaves, tower.height - 15), rim(i + 1, eaves, tower.height - 15),
+                                         tower.foot + up * (tower.height + tower.roof)});
+            continue;
+        }
+        // A merlon on every side, and the platform behind them.
+        const Point a = rim(i, crown, tower.height), b = rim(i + 1, crown, tower.height), way = b - a;
+        const Point left = a + way * 0.22f, right = a + way * 0.78f, rise = up * (tower.radius * 0.4f);
+        const Point in = unit(tower.foot + up * tower.height - (a + way * 0.5f)) * (tower.radius * 0.25f);
+        model.shape(tower.surface, {left, right, right + rise, left + rise});
+        model.shape(tower.surface, {right + in, left + in, left + in + rise, right + in + rise});
+        model.shape(tower.surface, {left + in, left, left + rise, left + in + rise});
+        model.shape(tower.surface, {right, right + in, right + in + rise, right + rise});
+        model.shape(tower.surface, {left + rise, right + rise, right + in + rise, left + in + rise});
+        model.shape(tower.surface, {a, b, tower.foot + up * tower.height});
+    }
+}
+
+void put_gable_roof(RoomModel& model, Surface roof, Surface gables, Point low, Point high, bool ridge_along_x,
+                    float eaves) {
+    // Built along x, and turned for the other way.
+    const Point size = high - low;
+    const Point along = ridge_along_x ? Point{size.x, 0, 0} : Point{0, 0, size.z};
+    const Point across = ridge_along_x ? Point{0, 0, size.z} : Point{-size.x, 0, 0};
+    const Point start = ridge_along_x ? low : low + Point{size.x, 0, 0};
+    const Point top = start + across * 0.5f + up * size.y, over = unit(along) * eaves;
+    const Point slope = top - start, drop = slope * (-eaves / length(slope));
+    const Point other = start + across, other_slope = top - other,
+                other_drop = other_slope * (-eaves / length(other_slope));
+    const Point whole = along + over * 2;
+    const Point lift = up * 4; // over the gables' edges
+    model.face(roof, start - over + drop + along + over * 2 + lift, whole * -1, slope - drop, 600);
+    model.face(roof, other - over + other_drop + lift, whole, other_slope - other_drop, 600);
+    // Their undersides, which show from below the eaves.
+    model.face(Surface::beams, start - over + drop, whole, slope - drop, 1000);
+    model.face(Surface::beams, other - over + other_drop + whole, whole * -1, other_slope - other_drop, 1000);
+    model.shape(gables, {start, other, top});
+    model.shape(gables, {other + along, start + along, top + along});
+}
+
+void put_window(RoomModel& model, const Window& window) {
+    const Point right = unit(cross(up, window.facing)), out = window.facing;
+    const Point corner = window.place - right * (window.width / 2) + out * 3;
+    const Surface surface = window.lit ? Surface::warm_window : Surface::moonlit_window;
+    model.picture(surface, corner, right * window.width, up * window.height, RoomModel::pointed_arch);
+    // The sill.
+    const Point left_end = corner - right * 10 - up * 12, depth = out * 12, wide = right * (window.width + 20);
+    model.face(Surface::masonry, left_end + depth, wide, up * 12);
+    model.face(Surface::masonry, left_end + depth + up * 12, wide, out * -12);
+    if (window.glow)
+        model.lamp({.place = window.place + out * 60 + up * (window.height * 0.45f),
+                    .reach = window.height * 1.6f,
+                    .colour = {255, 160, 80, 190}});
+}
+
+void put_lantern(RoomModel& model, Point place, Point facing, float reach) {
+    const Point right = unit(cross(up, facing)), hook = place + facing * 32;
+    constexpr float half = 9, tall = 30;
+    const auto corner = [&](float a, float b, float height) { return hook + right * a + facing * b + up * height; };
+    const Point ring[]{corner(-half, half, 0), corner(half, half, 0), corner(half, -half, 0), corner(-half, -half, 0)};
+    for (int i = 0; i < 4; ++i) {
+        const Point a = ring[i], b = ring[(i + 1) % 4];
+        model.glowing(Surface::flame, {a, b, b + up * tall, a + up * tall});
+        model.shape(Surface::iron, {a + up * tall, b + up * tall, hook + up * (tall + 16)});
+    }
+    // The arm.
+    const Point arm = place + up * (tall + 14) - right * 3;
+    model.face(Surface::iron, arm, facing * 34, up * 5);
+    model.face(Surface::iron, arm + right * 6 + facing * 34, facing * -34, up * 5);
+    model.haze(hook + up * (tall / 2) + facing * 12, right * 70, up * 70, {255, 170, 80, 130}, 8);
+    model.lamp({.place = hook + up * (tall / 2) + facing * 20, .reach = reach});
+}
+
+void put_column(RoomModel& model, Surface surface, Point foot, float radius, float height) {
+    constexpr int sides = 8;
+    const auto rim = [&](int i, float size, float level) {
+        const float angle = (float(i) + 0.5f) * 2 * pi / sides;
+        return foot + Point{std::sin(angle) * size, level, std::cos(angle) * size};
+    };
+    const float shaft = radius * 0.78f;
+    const std::array<std::array<float, 2>, 6> outline{{{radius, 0},
+                                                       {radius, 40},
+                                                       {shaft, 60},
+                                                       {shaft, height - 70},
+                                                       {radius * 1.15f, height - 30},
+                                                       {radius * 1.15f, height}}};
+    for (int i = 0; i < sides; ++i)
+        for (size_t k = 0; k + 1 < outline.size(); ++k) {
+            const auto [r1, h1] = outline[k];
+            const auto [r2, h2] = outline[k + 1];
+            model.shape(surface, {rim(i, r1, h1), rim(i + 1, r1, h1), rim(i + 1, r2, h2), rim(i, r2, h2)});
+        }
+}
+
+void put_arch(RoomModel& model, Surface surface, Point from, Point to, float spring, float top, float thickness) {
+    constexpr int pieces = 8;
+    const Point way = to - from, half = unit(cross(up, way)) * (thickness / 2);
+    const float rise = top - spring - 25;
+    // Two arcs that meet in the middle.
+    const auto curve = [&](int i) {
+        const float share = float(i) / pieces, side = std::abs(2 * share - 1);
+        return from + way * share + up * (spring + rise * std::sqrt(1 - side * side * (0.75f + 0.25f * side)));
+    };
+    const auto ceiling = [&](int i) { return from + way * (float(i) / pieces) + up * top; };
+    for (int i = 0; i < pieces; ++i) {
+        const Point a = curve(i), b = curve(i + 1), c = ceiling(i + 1), d = ceiling(i);
+        model.shape(surface, {b + half, a + half, d + half, c + half});
+        model.shape(surface, {a - half, b - half, c - half, d - half});
+        model.shape(surface, {a + half, b + half, b - half, a - half});
+    }
+}
+
+void put_chandelier(RoomModel& model, Point middle, float radius, float ceiling, float reach) {
+    constexpr int candles = 8;
+    const auto rim = [&](int i, float size, float level) {
+        const float angle = float(i) * 2 * pi / candles;
+        return middle + Point{std::sin(angle) * size, level, std::cos(angle) * size};
+    };
+    for (int i = 0; i < candles; ++i) {
+        const Tint iron{70, 60, 60, 255};
+        model.glowing(Surface::iron,
+                      {rim(i, radius, -6), rim(i + 1, radius, -6), rim(i + 1, radius, 6), rim(i, radius, 6)}, iron);
+        const Point foot = rim(i, radius, 6), x{4, 0, 0}, z{0, 0, 4};
+        model.glowing(Surface::flame, {foot - x, foot + x, foot + up * 26});
+        model.glowing(Surface::flame, {foot - z, foot + z, foot + up * 26});
+        if (i % 2 == 0) { // chains
+            const Point hook = middle + up * 110;
+            model.glowing(Surface::iron, {foot, foot + up * 8, hook}, iron);
+        }
+    }
+    const Point x{3, 0, 0};
+    const float length = ceiling - middle.y;
+    model.glowing(Surface::iron,
+                  {middle + up * 105 - x, middle + up * 105 + x, middle + up * length + x, middle + up * length - x},
+                  {60, 50, 50, 255});
+    model.haze(middle + up * 12, {radius * 1.5f, 0, 0}, {0, 0, radius * 1.5f}, {255, 184, 96, 90});
+    model.lamp({.place = middle - up * 30, .reach = reach});
+}
+
+void put_fireplace(RoomModel& model, Point foot, Point facing) {
+    constexpr float width = 200, depth = 42, mantel = 130, hearth = 30;
+    const Point right = unit(cross(up, facing)), out = facing * depth;
+    const auto box = [&](Surface surface, float left, float wide, float bottom, float high, float deep) {
+        const Point a = foot + right * left, b = a + right * wide + facing * deep;
+        put_box(model, surface, surface, {std::min(a.x, b.x), foot.y + bottom, std::min(a.z, b.z)},
+                {std::max(a.x, b.x), foot.y + bottom + high, std::max(a.z, b.z)});
+    };
+    box(Surface::warm_masonry, -width / 2, hearth, 0, mantel, depth);
+    box(Surface::warm_masonry, width / 2 - hearth, hearth, 0, mantel, depth);
+    box(Surface::beams, -width / 2 - 12, width + 24, mantel, 16, depth + 6);
+    // The hood narrows up to the ceiling.
+    const Point left = foot - right * (width / 2) + up * (mantel + 16), top = up * 260;
+    const Point in = right * 55;
+    model.shape(Surface::warm_masonry, {left + out, left + right * width + out,
+                                        left + right * width - in + top + out * 0.5f, left + in + top + out * 0.5f});
+    model.shape(Surface::warm_masonry, {left, left + out, left + in + top + out * 0.5f, left + in + top});
+    model.shape(Surface::warm_masonry, {left + right * width + out, left + right * width,
+                                        left + right * width - in + top, left + right * width - in + top + out * 0.5f});
+    // Embers at the back, and flames before them.
+    const Point back = foot - right * (width / 2 - hearth) + facing * 2;
+    const float wide = width - 2 * hearth;
+    model.glowing(Surface::flame, {back, back + right * wide, back + right * wide + up * mantel, back + up * mantel},
+                  {86, 30, 16, 255});
+    for (int i = 0; i < 5; ++i) {
+        const Point base = back + right * (wide * (0.1f + 0.17f * float(i))) + facing * (8 + 5 * float(i % 2));
+        model.glowing(Surface::flame, {base, base + right * 34,
+                                       base + right * (14 + 3 * float(i % 3)) + up * (55 + 18 * float(i * 2 % 3))});
+    }
+    for (const float share : {0.15f, 0.5f}) {
+        const Point log = back + right * (wide * share) + facing * 20;
+        model.shape(Surface::beams, {log, log + right * 50, log + right * 50 + up * 14, log + up * 14});
+    }
+    model.haze(foot + facing * (depth + 4) + up * 55, right * 170, up * 130, {255, 130, 50, 110});
+    model.lamp({.place = foot + facing * 110 + up * 70, .reach = 420});
+}
+
+void put_shelves(RoomModel& model, Point foot, Point facing, float width, float height) {
+    constexpr float depth = 36, board = 6, distance = 46;
+    const Point right = unit(cross(up, facing)), left = foot - right * (width / 2);
+    const auto box = [&](Surface surface, Point a, Point b) {
+        put_box(model, surface, surface, {std::min(a.x, b.x), a.y, std::min(a.z, b.z)},
+                {std::max(a.x, b.x), b.y, std::max(a.z, b.z)});
+    };
+    for (const float side : {0.0f, width - board})
+        box(Surface::planks, left + right * side, left + right * (side + board) + facing * depth + up * height);
+    int row = 0;
+    for (float level = 8; level < height; level += distance, ++row) {
+        box(Surface::planks, left + up * level, left + right * width + facing * (depth - 3) + up * (level + board));
+        if (level + distance > height) break;
+        // Books, of which some are missing.
+        const float start = row % 2 ? 10 : 0.3f * width, end = row % 2 ? 0.75f * width : width - 10;
+        box(row % 2 ? Surface::banner : Surface::carpet, left + right * start + up * (level + board),
+            left + right * end + facing * (depth - 10) + up * (level + board + 30));
+    }
+}
+
+void put_barrel(RoomModel& model, Point foot, float radius, float height) {
+    constexpr int sides = 8;
+    const auto rim = [&](int i, float share, float level) {
+        const float angle = float(i) * 2 * pi / sides;
+        return foot + Point{std::sin(angle) * radius * share, level * height, std::cos(angle) * radius * share};
+    };
+    std::vector<Point> lid;
+    for (int i = 0; i < sides; ++i) {
+        model.shape(Surface::planks, {rim(i, 0.8f, 0), rim(i + 1, 0.8f, 0), rim(i + 1, 1, 0.5f), rim(i, 1, 0.5f)});
+        model.shape(Surface::planks, {rim(i, 1, 0.5f), rim(i + 1, 1, 0.5f), rim(i + 1, 0.8f, 1), rim(i, 0.8f, 1)});
+        lid.push_back(rim(i, 0.8f, 0.97f));
+    }
+    model.shape(Surface::beams, lid);
+}
+
+void put_pine(RoomModel& model, Point foot, float height) {
+    constexpr int sides = 5;
+    for (const auto& [low, high, radius] : {std::array{0.08f, 0.6f, 0.24f}, {0.4f, 1.0f, 0.16f}}) {
+        for (int i = 0; i < sides; ++i) {
+            const auto rim = [&](int k) {
+                const float angle = float(k) * 2 * pi / sides + foot.x;
+                return foot + Point{std::sin(angle) * radius * height, low * height, std::cos(angle) * radius * height};
+            };
+            model.glowing(Surface::grass, {rim(i), rim(i + 1), foot + up * (high * height)}, {70, 60, 110, 255});
+        }
+    }
+}
+
+// --- the night -------------------------------------------------------------------------------------------------------
+
+void put_night(RoomModel& model, Point middle, Point moon, float moon_radius) {
+    constexpr float radius = 3500;
+    constexpr int columns = 16;
+    // From the horizon up; the moon warms its side of the sky.
+    struct Band {
+        float height; // of the way to the zenith
+        Tint away, near;
+    };
+    constexpr Band bands[]{{-0.06f, {40, 26, 58, 255}, {104, 58, 74, 255}},
+                           {0.1f, {38, 28, 66, 255}, {112, 66, 84, 255}},
+                           {0.28f, {24, 22, 58, 255}, {70, 46, 86, 255}},
+                           {0.55f, {12, 13, 38, 255}, {26, 22, 56, 255}},
+                           {1.0f, {6, 7, 22, 255}, {6, 7, 22, 255}}};
+    const Point way = unit({moon.x - middle.x, 0, moon.z - middle.z});
+    const auto at = [&](int column, const Band& band) {
+        const float turn = float(column) * 2 * pi / columns, height = band.height * pi / 2;
+        const Point flat{std::sin(turn), 0, std::cos(turn)};
+        const float near = std::pow(std::max(0.0f, dot(flat, way)), 2.0f);
+        Tint tint{};
+        for (size_t i = 0; i < 4; ++i) tint[i] = u8(std::lerp(float(band.away[i]), float(band.near[i]), near));
+        return RoomModel::Coloured{
+            middle + flat * (std::cos(height) * radius) + up * (std::sin(height) * radius), tint, {turn, height}};
+    };
+    for (int column = 0; column < columns; ++column) {
+        for (size_t i = 0; i + 1 < std::size(bands); ++i) {
+            const auto a = at(column, bands[i]), b = at(column + 1, bands[i]), c = at(column + 1, bands[i + 1]),
+                       d = at(column, bands[i + 1]);
+            model.sky({a, b, c});
+            if (i + 2 < std::size(bands)) model.sky({a, c, d});
+        }
+    }
+
+    const Point facing = unit(middle + up * 150 - moon), right = unit(cross(up, facing)), above = cross(facing, right);
+    model.picture(Surface::moon, moon - right * moon_radius - above * moon_radius, right * (2 * moon_radius),
+                  above * (2 * moon_radius), RoomModel::disc);
+    model.haze(moon - facing * 20, right * (moon_radius * 3.2f), above * (moon_radius * 3.2f), {255, 176, 110, 110},
+               16);
+}
+
+} // namespace cartridge

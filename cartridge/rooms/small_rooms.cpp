@@ -1,0 +1,130 @@
+/// All other rooms: simple ones, each with what makes it a place.
+#include "cartridge/maps/maps.hpp"
+#include "cartridge/rooms/rooms.hpp"
+
+namespace cartridge {
+
+static constexpr Point down_plan{0, 0, 1}, up_plan{0, 0, -1}, to_left{1, 0, 0}, to_right{-1, 0, 0}, up{0, 1, 0};
+
+RoomModels small_room_models() {
+    const MapPlan plan = map_plan(1);
+    RoomModel model(light_of(plan, 0));
+    show_plan(model, plan, {.walls = Surface::warm_masonry, .floors = Surface::planks, .grain = 170});
+    constexpr float right = 4500, left = 5500, near = 4500, far = 5500, ceiling = 320;
+    for (float x = right + 125; x < left; x += 250)
+        put_beam(model, Surface::beams, {x - 12, ceiling - 24, near}, {x + 12, ceiling, far});
+    put_fireplace(model, {5000, 0, far}, up_plan);
+    put_window(model, {.place = {left, 110, 5000}, .facing = to_right, .width = 110, .height = 170, .lit = false});
+    put_window(model, {.place = {right, 110, 5000}, .facing = to_left, .width = 110, .height = 170, .lit = false});
+    put_shelves(model, {5320, 0, far}, up_plan, 200, 220);
+    put_shelves(model, {4680, 0, far}, up_plan, 200, 220);
+    for (const float x : {4560.0f, 4640.0f}) put_barrel(model, {x, 0, near + 8});
+    put_lantern(model, {left, 180, 4700}, to_right, 350);
+    put_lantern(model, {right, 180, 4700}, to_left, 350);
+    model.face(Surface::carpet, {4800, 1, 4950}, down_plan * 350, to_left * 400, 200);
+    return {model};
+}
+
+RoomModels cellar_room() {
+    const MapPlan plan = map_plan(17);
+    RoomModels models;
+    for (const int area : {0, 9}) {
+        RoomModel& model = models.emplace_back(light_of(plan, area));
+        show_plan(
+            model, plan,
+            {.floors = Surface::flagstones, .ceilings = Surface::masonry, .grain = 250, .blocks = false, .area = area});
+    }
+    RoomModel& vaults = models.front();
+    constexpr float floor = -300, spring = 190, ceiling = 320;
+    for (const float x : {4900.0f, 5500.0f}) {
+        put_column(vaults, Surface::masonry, {x, floor, 4500}, 40, spring + 20);
+        put_arch(vaults, Surface::masonry, {x, floor, 4000}, {x, floor, 4500}, spring, ceiling, 50);
+        put_arch(vaults, Surface::masonry, {x, floor, 4500}, {x, floor, 5000}, spring, ceiling, 50);
+    }
+    for (const float x : {4460.0f, 4540.0f, 4620.0f}) put_barrel(vaults, {x, floor, 4012}, 36, 100);
+    for (const float z : {5300.0f, 5390.0f}) put_barrel(vaults, {4412, floor, z}, 36, 100);
+    vaults.lamp({.place = {5200, floor + 250, 4500}, .reach = 700});
+    vaults.lamp({.place = {5000, floor + 250, 5500}, .reach = 600});
+    models.back().lamp({.place = {6400, floor + 250, 4500}, .reach = 600});
+    return models;
+}
+
+RoomModels tower_room() {
+    const MapPlan plan = map_plan(52);
+    RoomModel model(light_of(plan, 0));
+    show_plan(model, plan, {.walls = Surface::warm_masonry, .floors = Surface::flagstones, .grain = 280});
+    for (const float y : {110.0f, 390.0f, 670.0f}) {
+        put_window(model, {.place = {5000, y, 5600}, .facing = up_plan, .width = 80, .height = 130, .lit = false});
+        put_window(model, {.place = {4400, y, 5100}, .facing = to_left, .width = 80, .height = 130, .lit = false});
+        put_lantern(model, {4400, y + 70, 4650}, to_left, 420);
+        put_lantern(model, {5600, y + 70, 5000}, to_right, 420);
+    }
+    put_chandelier(model, {4900, 560, 5150}, 90, 840, 600);
+    return {model};
+}
+
+// --- under the sky ---------------------------------------------------------------------------------------------------
+
+/// A place under the moon, with battlements on the walls of its rooms.
+static RoomModel outdoors(const MapPlan& plan, int area, Surface floors) {
+    RoomModel model(light_of(plan, area));
+    show_plan(model, plan, {.floors = floors, .grain = 280, .area = area});
+    return model;
+}
+
+static void put_battlements_round(RoomModel& model, const Plot& plot, float height) {
+    const float l = float(plot.left), t = float(plot.top), r = float(plot.right), b = float(plot.bottom);
+    const Point corners[]{{l, height, b}, {l, height, t}, {r, height, t}, {r, height, b}};
+    for (int i = 0; i < 4; ++i) put_battlements(model, Surface::masonry, corners[i], corners[(i + 1) % 4], 50);
+}
+
+RoomModels roof_room() {
+    const MapPlan plan = map_plan(62);
+    RoomModel model = outdoors(plan, 0, Surface::paving);
+    put_night(model, {5000, 0, 5000}, {4300, 900, 7800}, 330);
+    put_battlements_round(model, plan.floors.front().plot, 150);
+    for (const auto& [x, z, height] :
+         {std::array{3650.0f, 3650.0f, 700.0f}, {6350.0f, 6350.0f, 820.0f}, {3650.0f, 6350.0f, 620.0f}})
+        put_tower(model, {.foot = {x, -600, z}, .radius = 190, .height = height + 600, .roof = 420});
+    for (const auto& [x, z] : {std::pair(4500.0f, 4500.0f), {5500.0f, 4500.0f}, {4500.0f, 5500.0f}, {5500.0f, 5500.0f}})
+        put_lantern(model, {x, 150, z - 80}, up_plan, 380);
+    return {model};
+}
+
+RoomModels cloister_room() {
+    const MapPlan plan = map_plan(64);
+    RoomModel model = outdoors(plan, 0, Surface::cobbles);
+    put_night(model, {5000, 0, 5000}, {4130, 1420, 7480}, 270);
+    put_battlements_round(model, plan.floors.front().plot, 400);
+    for (const auto& [x, z] : {std::pair(3900.0f, 3900.0f), {6100.0f, 3900.0f}, {3900.0f, 6100.0f}, {6100.0f, 6100.0f}})
+        put_tower(model, {.foot = {x, 0, z}, .radius = 170, .height = 680, .roof = 340, .sides = 6});
+    for (const float x : {4500.0f, 5000.0f, 5500.0f}) {
+        put_window(model, {.place = {x, 170, 6000}, .facing = up_plan, .width = 90, .height = 170, .glow = x == 5000});
+        put_window(model,
+                   {.place = {x, 170, 4000}, .facing = down_plan, .width = 90, .height = 170, .glow = x == 5000});
+    }
+    put_lantern(model, {6000, 190, 5000}, to_right);
+    put_lantern(model, {4000, 190, 5000}, to_left);
+    return {model};
+}
+
+RoomModels eyrie_room() {
+    const MapPlan plan = map_plan(80);
+    RoomModels models;
+    for (const int area : {0, 4}) models.push_back(outdoors(plan, area, Surface::paving));
+    constexpr Point corners[]{{6600, 150, 3200}, {6600, 150, 1800}, {8400, 150, 1800}, {8400, 150, 3200}};
+    for (size_t i = 0; i < 3; ++i) put_battlements(models.front(), Surface::masonry, corners[i], corners[i + 1], 50);
+    put_night(models.front(), {7500, 0, 3000}, {7000, 1100, 300}, 300);
+    return models;
+}
+
+RoomModels training_room() {
+    const MapPlan plan = map_plan(81);
+    RoomModel model = outdoors(plan, 0, Surface::cobbles);
+    put_night(model, {5000, 0, 5000}, {4130, 1420, 7480}, 270);
+    put_battlements_round(model, plan.floors.front().plot, 400);
+    for (const float x : {4600.0f, 5400.0f}) put_lantern(model, {x, 190, 5800}, up_plan);
+    return {model};
+}
+
+} // namespace cartridge

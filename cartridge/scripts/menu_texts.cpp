@@ -1,0 +1,162 @@
+/// What items, dialogs and menus say.
+#include "cartridge/scripts/story.hpp"
+
+namespace cartridge {
+namespace {
+
+/// A page for each item, in their order.
+const StoryText items{__FILE__, __LINE__, R"(
+page repeater_rounds menu
+  Rounds for the repeater
+page scatter_gun_rounds menu
+  Rounds for the scatter gun
+page remedy menu
+  A remedy
+page charges menu
+  Throwing charges
+page quiet_gun menu
+  A quiet hand gun
+page lamp menu
+  A lamp
+page repeater menu
+  A repeater
+page scatter_gun menu
+  A scatter gun
+page detector menu
+  A detector
+page key menu
+  A key
+page token menu
+  A token
+page rockets menu
+  Rockets
+page magazine menu
+  A large magazine
+page belt menu
+  An ammunition belt
+)"};
+
+/// While playing, then while choosing what to play.
+const StoryText matches{__FILE__, __LINE__, R"(
+page last_standing_now menu
+  The last one standing wins.
+page token_now menu
+  Carry the token as long as you can.
+page colours_now menu
+  Find all seven colours.
+page lights_now menu
+  Catch the lights.
+page teams_now menu
+  Your team wins together.
+page rosters_now menu
+  Your next figure is waiting.
+page last_standing menu
+  Last one standing
+page token menu
+  Carry the token
+page colours menu
+  Seven colours
+page lights menu
+  Catch the lights
+page alone menu
+  Each for himself
+page teams menu
+  Two teams
+page rosters menu
+  Several figures each
+page score menu
+  Playing for points
+page back menu
+  Back
+)"};
+
+/// The numbers are the front end's.
+const StoryText paks{__FILE__, __LINE__, R"(
+page pak_failed menu
+  Controller pak %w doesn't answer.
+page pak_is_damaged menu
+  Controller pak %w is damaged.
+  Repair it?
+page no_pak menu
+  There is no controller pak.
+  Go on without saving?
+page no_game menu
+  There is no saved game.
+page game_was_loaded menu
+  Loaded from controller pak %w.
+page game_was_saved menu
+  Saved on controller pak %w.
+page no_room menu
+  No controller pak has 9 free pages.
+  Go on without saving?
+page overwrite menu
+  Write over this game?
+page erase menu
+  Erase this game?
+page erased menu
+  The game is erased.
+page nothing_chosen menu
+  Nothing was chosen.
+page wait menu
+  Please wait.
+page file_was_made menu
+  Controller pak %w is ready.
+page repairing menu
+  Repairing controller pak %w.
+page pak_was_repaired menu
+  Controller pak %w is repaired.
+page not_repaired menu
+  Controller pak %w can't be repaired.
+page choose_for_file menu
+  Which controller pak
+  shall have the game's file?
+page file_was_not_made menu
+  The file could not be made.
+page choose_to_load menu
+  Load from which controller pak?
+page load_failed menu
+  The game could not be loaded.
+page save_failed menu
+  The game could not be saved.
+page options_failed menu
+  The options could not be saved.
+page save_options_again menu
+  Save the options once more?
+page data_is_damaged menu
+  The data on controller pak %w
+  is damaged.
+page other_device menu
+  Controller %w holds another device.
+)"};
+
+/// When a player can take no more of something.
+const StoryText full{__FILE__, __LINE__, R"(
+page repeater_rounds told
+  No room for more repeater rounds.
+page scatter_gun_rounds told
+  No room for more scatter gun rounds.
+page health told
+  You are in good health.
+page charges told
+  No room for more charges.
+page rockets told
+  No room for more rockets.
+page chosen_already menu
+  Somebody has this figure already.
+page no_player menu
+  Another controller is needed.
+page have_one told
+  You have one of these.
+)"};
+
+const StoryText unfinished{__FILE__, __LINE__, R"(
+page not_here_yet menu
+  Not here yet
+)"};
+
+} // namespace
+
+extern const std::map<u8, const StoryText*> menu_texts{
+    {17, &unfinished}, {38, &items}, {39, &matches}, {41, &paks}, {43, &full}};
+
+} // namespace cartridge

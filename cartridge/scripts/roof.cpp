@@ -1,0 +1,61 @@
+/// Map 62: the Falconer in his three cloaks. Who has come here through the story sees the credits; who has jumped here
+/// gets results, as at the end of every stage.
+#include "cartridge/scripts/story.hpp"
+
+namespace cartridge {
+
+extern const StoryText roof_story{__FILE__, __LINE__, R"(
+name story_began 130
+name storm 1                                    # the cloaks' classes
+name ember 2
+name frost 3
+
+page it_is_mine falconer
+  The kestrel stays. It flies for me now.
+page let_it_go wren
+  It flies home.
+page title_line centred_line
+  Night over Grelmark
+page figures_line centred_line
+  Wren - Odo - the watch - the Falconer
+page end_line centred_line
+  The kestrel came home by dawn.
+
+script the_falconer
+  when minutes 0
+  say 4s it_is_mine
+  bring storm
+script second_cloak
+  when last_died storm
+  bring ember
+script third_cloak
+  when last_died ember
+  bring frost
+
+script victory
+  when last_died frost
+  say 3s let_it_go
+  wait 3s
+  choose flag story_began
+  case 1
+    fade to_black
+    scene begins
+    picture roll                                # over the room's own memory: no way back
+    fade in
+    say 1s title_line
+    picture first_rolls
+    wait 4s
+    say 1s figures_line
+    picture all_roll
+    wait 5s
+    say 1s end_line
+    wait 8s
+    fade to_black
+    picture ends
+    scene back_to_title
+  case otherwise
+    scene stage_ends
+  end
+)"};
+
+} // namespace cartridge

@@ -1,0 +1,82 @@
+/// Map 81: Odo has a word for everything that the player does right, once for each.
+#include "cartridge/scripts/story.hpp"
+
+namespace cartridge {
+
+extern const StoryText training_story{__FILE__, __LINE__, R"(
+page welcome odo
+  Try whatever you like, Wren.
+  The straw man won't mind.
+page on_aims odo
+  You aim. The action button fires.
+page on_fires odo
+  A clean shot.
+page on_reloads odo
+  Full again. Reload before you must.
+page on_leans odo
+  With your back to a wall you can look
+  round its end.
+page on_fires_leaning odo
+  Fired from cover. Nobody saw you.
+page on_rolls odo
+  That was quick.
+page on_changes_weapon odo
+  Each weapon has its distance.
+page on_locks_on odo
+  Your aim holds him now.
+page on_strikes odo
+  Close enough for a strike.
+page on_heals odo
+  Better. Don't wait too long with it.
+page on_throws_charge odo
+  Mind the walls: charges bounce.
+page on_looks_left odo
+  The world has a left side, too.
+page on_looks_right odo
+  And a right one.
+
+script begins
+  when minutes 0
+  say 4s welcome
+script hears_aims
+  when trained aims
+  say 3s on_aims
+script hears_fires
+  when trained fires
+  say 3s on_fires
+script hears_reloads
+  when trained reloads
+  say 3s on_reloads
+script hears_leans
+  when trained leans
+  say 3s on_leans
+script hears_fires_leaning
+  when trained fires_leaning
+  say 3s on_fires_leaning
+script hears_rolls
+  when trained rolls
+  say 3s on_rolls
+script hears_changes_weapon
+  when trained changes_weapon
+  say 3s on_changes_weapon
+script hears_locks_on
+  when trained locks_on
+  say 3s on_locks_on
+script hears_strikes
+  when trained strikes
+  say 3s on_strikes
+script hears_heals
+  when trained heals
+  say 3s on_heals
+script hears_throws_charge
+  when trained throws_charge
+  say 3s on_throws_charge
+script hears_looks_left
+  when trained looks_left
+  say 3s on_looks_left
+script hears_looks_right
+  when trained looks_right
+  say 3s on_looks_right
+)"};
+
+} // namespace cartridge

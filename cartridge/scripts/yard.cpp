@@ -1,0 +1,63 @@
+/// Map 0: Odo has news; then two watchmen, a ford, and the gate of the hall.
+#include "cartridge/scripts/story.hpp"
+
+namespace cartridge {
+
+extern const StoryText yard_story{__FILE__, __LINE__, R"(
+name odo_there 1
+name water 99                                   # flags
+name story_began 130
+
+page come_home odo slowly
+  Wren! The kestrel hasn't come home.
+  It always comes home by dusk.
+page somebody_keeps_it wren
+  Then somebody keeps it.
+  Where did you see it last?
+page over_the_keep odo
+  Up there, over the keep. Take care,
+  the gate isn't empty tonight.
+page before_the_lamps wren
+  I'll be back before the lamps are out.
+page dry_feet told
+  The far shore. The hall lies ahead.
+
+script news
+  when minutes 0
+  flag water 1
+  flag story_began 1
+  scene begins
+  look 1  4700 260 4900  5000 100 4300
+  show_view 1
+  place odo_there odo 5550 0 4000 0 none here
+  fade in
+  walk odo_there 5350 4000 5080 4420 0
+  glide target 1 with_target odo_there 0 120 0 1.5s
+  wait_for figure odo_there
+  play odo_there turn_left 90
+  look 2  4930 160 4560  5040 130 4380
+  show_view 2
+  say 5.5s come_home
+  say 4s somebody_keeps_it
+  play odo_there reach
+  wait_for figure odo_there
+  say 4s over_the_keep
+  say 3s before_the_lamps
+  wait 3.5s
+  walk odo_there 5300 4500 5550 4000 1
+  wait_for figure odo_there
+  remove odo_there blinking
+  scene ends
+  choose skipping
+  case 1                                        # who has skipped it sees nothing yet
+    fade in
+  end
+  music of_stage
+
+script over_the_ford = 2
+  when in_zone 2
+  checkpoint 1
+  say 3s dry_feet
+)"};
+
+} // namespace cartridge

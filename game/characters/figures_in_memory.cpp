@@ -1,0 +1,226 @@
+#include "game/characters/figures_in_memory.hpp"
+
+#include "game/characters/animations.hpp"
+#include "game/characters/strips.hpp"
+#include "game/game_state.hpp"
+#include "game/graphics/graphics_tasks.hpp"
+#include "game/system/decompressor.hpp"
+#include "game/world/character_kinds.hpp"
+
+#include <array>
+#include <cstdio>
+#include <optional>
+
+namespace game {
+namespace {
+
+constexpr u32 figures_start = 0x8025CA00, figures_end = 0x8029C600; // then come pictures of texts
+
+/// Where the next area may begin: there is always a gap.
+u32 pad8(u32 end) { return (end & ~7u) + 8; }
+
+bool is_sound(const CartridgeRange& block, u32 room) {
+    return block.start.value() <= block.end.value() && block.size() <= room;
+}
+
+/// Reads a packed block and unpacks it up to an end. Returns the size, or nothing when it doesn't fit.
+std::optional<u32> unpack(const CartridgeRange& block, u32 to, u32 end) {
+    if (!is_sound(block, common_models - packed_block.address) || to >= end) return {};
+    rom_read_chunked(block.start, packed_block, block.size());
+    unpacked_size = decompress_block(packed_block, block.size(), Ptr<u8>(to), end - to);
+    return unpacked_size;
+}
+
+struct Sizes {
+    u32 plain = 0, a = 0, b = 0;
+
+    Sizes operator+(Sizes more) const { return {plain + more.plain, a + more.a, b + more.b}; }
+    u32 a_start(u32 start) const { return pad8(start + plain); }
+    u32 b_start(u32 start) const { return pad8(a_start(start) + a); }
+    bool fit(u32 start, u32 end) const { return b_start(start) + b <= end; }
+};
+
+/// Finds out how large a figure is; packed blocks have to be unpacked for that.
+std::optional<Sizes> measure(u8 kind, bool with_packed, u32 room, u32 end) {
+    if (kind >= character_kind_count || !is_sound(figure_blocks_7[kind], end - room)) return {};
+    Sizes sizes{figure_blocks_7[kind].size()};
+    if (!with_packed) return sizes;
+    const std::optional<u32> a = unpack(figure_blocks_9[kind], room, end), b = unpack(figure_blocks_8[kind], room, end);
+    if (!a || !b) return {};
+    sizes.a = *a;
+    sizes.b = *b;
+    return sizes;
+}
+
+void complain(u8 kind) { std::fprintf(stderr, "The figure of kind %u is damaged, or there is no room for it\n", kind); }
+
+s32 place_in_list(auto matches) {
+    for (s32 place = 0; place < most_figures && resident_list[u32(place)] != CharacterKind::none; ++place)
+        if (matches(resident_list[u32(place)])) return place;
+    return -1;
+}
+
+} // namespace
+
+// --- loading ---------------------------------------------------------------------------------------------------------
+
+void resident_load(Ptr<u8> kinds) {
+    std::array<u8, most_figures + 1> wanted{};
+    read_bytes(wanted, kinds.address);
+    wanted.back() = CharacterKind::none;
+
+    wait_for_graphics_tasks();
+    resident_first_not_34 = player_figures[0] != CharacterKind::player;
+    resident_groups = u8(0);
+    Sizes all;
+    u32 count = 0;
+    for (const u8 kind : wanted) {
+        if (kind == CharacterKind::none) break;
+        const u8 groups = resident_groups;
+        const auto sizes = measure(kind, resident_group_claim(kind), figures_start, figures_end);
+        if (sizes && (all + *sizes).fit(figures_start, figures_end)) {
+            all = all + *sizes;
+            resident_list[count++] = kind;
+        } else {
+            resident_groups = groups;
+            complain(kind);
+        }
+    }
+    resident_list[count] = CharacterKind::none;
+    resident_bases->plain = figures_start;
+    resident_bases->a = all.a_start(figures_start);
+    resident_bases->b = all.b_start(figures_start);
+    resident_groups = u8(0);
+    resident_load_data();
+    if (!stage_is_loading) character_records_refresh();
+}
+
+void resident_load_data() {
+    u32 plain = resident_plain_ptr[0] = resident_bases->plain.value();
+    u32 a = resident_a_ptr[0] = resident_bases->a.value();
+    u32 b = resident_b_ptr[0] = resident_bases->b.value();
+    for (u32 i = 0; i < u32(most_figures) && resident_list[i] != CharacterKind::none; ++i) {
+        const u8 kind = resident_list[i];
+        const CartridgeRange& block = figure_blocks_7[kind];
+        rom_read_chunked(block.start, Ptr<u8>(plain), block.size());
+        plain += block.size();
+        if (resident_group_claim(kind)) {
+            a += unpack(figure_blocks_9[kind], a, figures_end).value_or(0);
+            b += unpack(figure_blocks_8[kind], b, figures_end).value_or(0);
+        }
+        resident_plain_ptr[i + 1] = plain;
+        resident_a_ptr[s32(i) + 1] = a;
+        resident_b_ptr[i + 1] = b;
+    }
+}
+
+void load_resident_set_a() {
+    for (u32 i = 0; i < resident_list.count; ++i) resident_list_saved[i] = resident_list[i].value();
+    resident_list[0] = CharacterKind::player;
+    resident_list[1] = CharacterKind::none;
+    resident_load(resident_list);
+}
+void load_resident_set_b() { resident_load(resident_list_saved); }
+
+void load_screen_data(Ptr<Character> character, s32 place) {
+    constexpr u32 first_start = 0x8027CA00, other_start = 0x80322400, room = 0x12000;
+    const u32 start = place == 0 ? first_start : other_start + u32(place - 1) * room, end = start + room;
+    const u8 kind = character->kind;
+    wait_for_graphics_tasks();
+    const auto sizes = measure(kind, true, start, end);
+    if (!sizes || !sizes->fit(start, end)) {
+        character->models = null;
+        return complain(kind);
+    }
+    character->segment_7 = start;
+    character->segment_9 = sizes->a_start(start);
+    character->segment_8 = sizes->b_start(start);
+    rom_read_chunked(figure_blocks_7[kind].start, Ptr<u8>(start), sizes->plain);
+    unpack(figure_blocks_9[kind], character->segment_9, end);
+    unpack(figure_blocks_8[kind], character->segment_8, end);
+    character_records_refresh();
+}
+
+void reload_player_assets(Ptr<u8> kinds) {
+    resident_load(kinds);
+    const Ptr<Character> player = player_records[0];
+    character_setup_model_set(player);
+    if (player->strip_slot == -1) tex3d_slot_load(player);
+}
+
+// --- where they are --------------------------------------------------------------------------------------------------
+
+u8 resident_group_of(u8 kind) { return kind >= 3 && kind <= 17 ? kind % 3 : kind; }
+
+bool resident_group_claim(u8 kind) {
+    constexpr u8 last_shared = 17;
+    if (kind > last_shared) return true;
+    const u8 family = u8(1 << kind % 3);
+    if (resident_groups.has(family)) return false;
+    resident_groups |= family;
+    return true;
+}
+
+s32 find_resident_asset(u8 kind) {
+    const s32 place = place_in_list([kind](u8 other) { return other == kind; });
+    return place == -1 && player_figures[0] == CharacterKind::player ? 0 : place;
+}
+s32 find_resident_group(u8 kind) {
+    const u8 group = resident_group_of(kind);
+    return std::max(place_in_list([group](u8 other) { return resident_group_of(other) == group; }), 0);
+}
+ResidentPlace resident_asset_lookup(u8 kind) {
+    const s32 place = find_resident_asset(kind);
+    return place == -1 ? ResidentPlace{0, 0} : ResidentPlace{place, -1};
+}
+
+void resident_debug_stub() {}
+
+// --- what a character wears ------------------------------------------------------------------------------------------
+
+static bool is_in_memory(u32 address) {
+    return address % 4 == 0 && address >= memory_start && address < memory_start + console_memory_size;
+}
+
+/// Whether each bone has a list that can be drawn: one in memory, or in the figure's plain block.
+static bool lists_are_sound(Ptr<Ptr<DisplayCommand>> models, u32 plain_size) {
+    if (!is_in_memory(models.address)) return false;
+    for (s32 i = 0; i < s32(bone_model_count); ++i) {
+        const u32 list = models[i].value().address;
+        const u32 segment = list >> 24, offset = list & 0xFFFFFF;
+        if (list == no_bone_model.address) continue;
+        if (list % 8 != 0 || (segment >= 16 && !is_in_memory(list)) || (segment == 7 && offset >= plain_size))
+            return false;
+    }
+    return true;
+}
+
+void character_setup_model_set(Ptr<Character> character) {
+    const u8 kind = character->kind;
+    const s32 place = find_resident_asset(kind);
+    character->models = null;
+    const Ptr<ModelSet> models_of_kind = kind < character_kind_count ? model_sets[kind].value() : null;
+    if (!is_in_memory(models_of_kind.address) || place == -1 || resident_list[0] == CharacterKind::none)
+        return complain(kind);
+
+    const ModelSet& set = *models_of_kind;
+    const bool is_near = !game_mode_bits.has(play_is_updated) &&
+                         game_mode_bits.has(screen_is_updated | title_is_updated | event_is_updated);
+    character->limb_layout = u8(set.limb_layout);
+    character->detail = is_near ? u8(1) : u8(2);
+    character->segment_7 = resident_plain_ptr[u32(place)].value();
+    const auto group = u32(find_resident_group(kind));
+    character->segment_9 = resident_a_ptr[s32(group)].value();
+    character->segment_8 = resident_b_ptr[group].value();
+
+    const Ptr<Ptr<DisplayCommand>> models = set.models[character->detail - 1];
+    if (!lists_are_sound(models, resident_plain_ptr[u32(place + 1)] - character->segment_7)) return complain(kind);
+    character->models = models;
+}
+
+extern const std::span<const RoutineEntry> figure_routines{
+    routines<resident_load, resident_load_data, load_resident_set_a, load_resident_set_b, load_screen_data,
+             reload_player_assets, resident_group_of, resident_group_claim, find_resident_asset, find_resident_group,
+             resident_asset_lookup, resident_debug_stub, character_setup_model_set>};
+
+} // namespace game

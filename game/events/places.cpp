@@ -1,0 +1,39 @@
+#include "game/events/places.hpp"
+
+#include "game/stage/stages.hpp"
+#include "game/world/areas.hpp"
+#include "game/world/character.hpp"
+#include "game/world/map_tables.hpp"
+
+namespace game {
+
+void event_place_player_at_marker(s16 marker, s32 player) {
+    const u32 i = u32(player);
+    entrance = marker;
+    const Local<Marker> start, eye;
+    if (!find_spawn_marker(marker, start, eye) || !player_records[i]) return;
+    copy(player_starts[i], start->position);
+    copy(start_eyes[i], eye->position);
+    start_zones[i] = start->zone;
+    start_headings[i] = float(start->angles->y + marker_turn);
+
+    const Character& character = *player_records[i];
+    copy(character.position, player_starts[i]);
+    character.angles->y = start_headings[i];
+    character.zone = start_zones[i];
+    character.area = area_of_zone(character.zone & 0xFFF);
+    area_flags_update(player_records[i]);
+}
+
+s16 group_record_find(s16 id) {
+    for (s32 i = 0; i < zone_count; ++i) {
+        const Zone& zone = stage_zones[u32(i)];
+        if (zone.flags.has(Zone::script) && zone.id == id) return s16(i);
+    }
+    return -1;
+}
+
+extern const std::span<const RoutineEntry> event_place_routines{
+    routines<event_place_player_at_marker, group_record_find>};
+
+} // namespace game

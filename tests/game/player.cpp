@@ -1,0 +1,404 @@
+/// The player as he is played: through the pad, on the sample's maps, with camera and all.
+#include "game/camera/camera.hpp"
+#include "game/characters/model_data.hpp"
+#include "game/math/angles.hpp"
+#include "game/math/bearings.hpp"
+#include "game/player/gait.hpp"
+#include "game/player/player_update.hpp"
+#include "game/player/states.hpp"
+#include "game/stage/options.hpp"
+#include "game/world/character_kinds.hpp"
+#include "game/world/character_states.hpp"
+#include "game/world/map_tables.hpp"
+#include "game/world/zones.hpp"
+#include "tests/support/stage_play.hpp"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <random>
+
+using namespace game;
+
+namespace {
+
+constexpr float pi = std::numbers::pi_v<float>;
+constexpr u8 yard = 0, hall = 16;
+
+/// Nothing but maps, and her.
+struct Play : StagePlay {
+    Play() { leave_out_stories(); }
+};
+
+/// A stretch of a walk.
+struct Leg {
+    u32 steps;
+    HeldPad pad;
+};
+constexpr HeldPad nothing, walk{.stick_y = 28}, run{.stick_y = 80};
+
+const Character& her() { return StagePlay::player(); }
+
+/// What makes up a place in a walk, to the last bit.
+std::vector<u32> whereabouts() {
+    std::vector<u32> words;
+    const auto add = [&](const Point point) {
+        for (const float value : {point.x, point.y, point.z}) words.push_back(std::bit_cast<u32>(value));
+    };
+    add(*her().position);
+    add(her().joints[Bone::right_hand]);
+    add(*cameras[0]->position);
+    add(*cameras[0]->target);
+    words.push_back(std::bit_cast<u32>(float(her().heading)));
+    return words;
+}
+
+} // namespace
+
+// --- walking ---------------------------------------------------------------------------------------------------------
+
+TEST(Player, WalksWhereTheStickPoints) {
+    Play play;
+    const struct {
+        const char* name;
+        HeldPad pad;
+        float heading;     // the camera looks along +z
+        float least, most; // way in a second
+    } cases[]{
+        {"ahead, slowly", walk, 0, 80, 110},
+        {"ahead, at a run", run, 0, 300, 340},
+        {"to the left", {.stick_x = -80}, pi / 2, 250, 340},
+        {"to the right", {.stick_x = 80}, -pi / 2, 250, 340},
+        {"crouched", {.held = pad_z, .stick_y = 80}, 0, 80, 110},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        play.start(yard);
+        play.step(30);
+        const Point before = *her().position;
+        play.step(25, c.pad);
+        const Point after = *her().position;
+        const float way = wrapped_angle(std::atan2(after.x - before.x, after.z - before.z) - c.heading);
+        EXPECT_LT(std::abs(way), 0.35f) << "and a bit more, since the camera follows";
+        play.step(10, c.pad);
+        const Point start = *her().position;
+        play.step(30, c.pad);
+        const float distance = plan_distance(start, *her().position);
+        EXPECT_GE(distance, c.least);
+        EXPECT_LE(distance, c.most);
+        EXPECT_EQ(her().flags.has(Character::crouches), c.pad.held == pad_z);
+        play.step(30);
+        EXPECT_EQ(her().state, PlayerState::stands);
+    }
+}
+
+TEST(Player, GoesDownAndUpTheSlopesOfTheMoat) {
+    Play play;
+    play.start(yard);
+    float lowest = 0;
+    for (int i = 0; i < 180; ++i) {
+        play.step(1, run);
+        lowest = std::min(lowest, float(her().position->y));
+    }
+    EXPECT_EQ(lowest, -100);
+    EXPECT_EQ(her().position->y, 0);
+    EXPECT_GT(her().position->z, 5850);
+}
+
+TEST(Player, IsStoppedByWalls) {
+    Play play;
+    for (const HeldPad pad : {walk, run}) {
+        play.start(yard);
+        play.step(5 * 30, {.stick_x = pad.stick_y}); // far to the right, and then on
+        play.step(20 * 30, {.stick_x = pad.stick_y});
+        play.step(20 * 30, pad);
+        const Point stopped = *her().position;
+        play.step(30, pad);
+        EXPECT_LT(plan_distance(stopped, *her().position), 400);
+        const Local<s16> zone;
+        EXPECT_TRUE(group_records_collect(her().position, her().area, zone, true));
+    }
+}
+
+/// From a press to the first figure that stands otherwise than without it. The picture of it is drawn with the next
+/// step.
+TEST(Player, AnswersAsFastAsTheGameDoes) {
+    const auto steps_to_answer = [](HeldPad pad) {
+        std::vector<std::vector<u32>> frames[2];
+        for (int presses = 0; presses < 2; ++presses) {
+            Play play;
+            play.start(yard);
+            play.step(40);
+            for (int i = 0; i < 8; ++i) {
+                play.step(1, presses ? pad : nothing);
+                frames[presses].push_back(whereabouts());
+            }
+        }
+        return std::ranges::mismatch(frames[0], frames[1]).in1 - frames[0].begin() + 1;
+    };
+    EXPECT_EQ(steps_to_answer(run), 3) << "the stick counts from its third frame on";
+    EXPECT_EQ(steps_to_answer({.held = pad_z}), 1);
+}
+
+// --- whole walks -----------------------------------------------------------------------------------------------------
+
+TEST(Player, WalksTheSameWayEveryTime) {
+    const std::vector<Leg> through_yard{{20, nothing},
+                                        {120, run},
+                                        {60, {.stick_x = 60, .stick_y = 50}},
+                                        {90, walk},
+                                        {200, run},
+                                        {40, {.held = pad_z}},
+                                        {90, {.stick_x = -70}},
+                                        {300, run},
+                                        {80, {.stick_y = -80}},
+                                        {60, {.held = pad_c_left, .stick_y = 60}},
+                                        {300, {.stick_x = 20, .stick_y = 70}},
+                                        {440, walk}};
+    const std::vector<Leg> through_hall{{200, run},
+                                        {100, {.stick_x = -80}},
+                                        {300, {.stick_x = -30, .stick_y = -70}},
+                                        {60, {.held = pad_z, .stick_y = 50}},
+                                        {240, {.stick_x = 80, .stick_y = 10}},
+                                        {900, {.stick_x = -40, .stick_y = 60}}};
+    Play play;
+    const auto play_walk = [&](u8 map, const std::vector<Leg>& legs) {
+        play.start(map);
+        std::vector<std::vector<u32>> places;
+        for (const Leg& leg : legs) {
+            play.step(leg.steps, leg.pad);
+            places.push_back(whereabouts());
+        }
+        return places;
+    };
+    const auto yard_once = play_walk(yard, through_yard), hall_once = play_walk(hall, through_hall);
+    EXPECT_EQ(play_walk(yard, through_yard), yard_once);
+    EXPECT_EQ(play_walk(hall, through_hall), hall_once);
+    EXPECT_NE(yard_once.front(), yard_once.back());
+}
+
+TEST(Player, NeverLeavesTheFloor) {
+    const bool is_long = std::getenv("KESTRUN_LONG_TESTS");
+    Play play;
+    std::mt19937 random(7);
+    for (const u8 map : {yard, hall}) {
+        play.start(map);
+        for (int i = 0; i < (is_long ? 20'000 : 500); ++i) {
+            const HeldPad pad{.held = u16(random() % 4 == 0 ? pad_z : 0),
+                              .stick_x = s8(random() % 161 - 80),
+                              .stick_y = s8(random() % 161 - 80)};
+            for (int part = 0; part < 10; ++part) {
+                play.step(6, random() % 8 == 0 ? nothing : pad);
+                const Point place = *her().position;
+                const Local<s16> zone;
+                ASSERT_TRUE(std::isfinite(place.x + place.y + place.z + her().heading));
+                ASSERT_TRUE(group_records_collect(her().position, her().area, zone, true))
+                    << "lost in walk " << i << " of map " << int(map) << " at " << place.x << ' ' << place.y << ' '
+                    << place.z;
+                ASSERT_LE(her().state, PlayerState::moves);
+            }
+        }
+    }
+}
+
+// --- his record ------------------------------------------------------------------------------------------------------
+
+TEST(Player, ReadsTheStickOutsideItsMiddle) {
+    Play play;
+    play.start(yard);
+    const struct {
+        s8 x, y;
+        bool inverted, aims;
+        float read_x, read_y;
+    } cases[]{
+        {5, -5, false, false, 0, 0},  {6, -6, false, false, 6, 6}, {-80, 30, false, false, -80, -30},
+        {0, 30, true, false, 0, -30}, {0, 30, true, true, 0, 30},
+    };
+    for (const auto& c : cases) {
+        options->control_options[0] = u8(c.inverted);
+        her().flags.clear(Character::wants_to_aim);
+        if (c.aims) her().flags |= Character::wants_to_aim;
+        pad_input[0].stick_x = c.x;
+        pad_input[0].stick_y = c.y;
+        stick_record_update(pointer_to(her()));
+        EXPECT_EQ(sticks[0].x, c.read_x);
+        EXPECT_EQ(sticks[0].y, c.read_y);
+        EXPECT_FLOAT_EQ(sticks[0].length, std::hypot(c.read_x, c.read_y));
+        EXPECT_EQ(sticks[0].frames_at_rest == 0, c.read_x != 0 || c.read_y != 0);
+    }
+}
+
+TEST(Player, BeginsAWalkByHowFarHeTurns) {
+    Play play;
+    play.start(yard);
+    const struct {
+        float turn;
+        u8 gait;
+        bool other_foot;
+    } cases[]{{0, 0, false},   {0.39f, 0, false}, {0.4f, 1, true},   {1, 2, true},
+              {1.6f, 3, true}, {2.4f, 4, true},   {-0.1f, 5, false}, {-0.4f, 6, true},
+              {-1, 7, true},   {-1.6f, 8, true},  {-2.4f, 9, true},  {-3, 9, true}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.turn);
+        her().turn = c.turn;
+        player_gait_select(pointer_to(her()));
+        EXPECT_EQ(her().gait, c.gait);
+        EXPECT_EQ(her().flags.has(Character::other_foot), c.other_foot);
+        EXPECT_EQ(her().flags.has(Character::to_the_left), c.turn >= 0);
+        EXPECT_EQ(her().turn_frames, 7);
+        EXPECT_FLOAT_EQ(her().turn_step, c.turn / 7);
+        EXPECT_EQ(her().requested_animation, quick_starts[c.gait]->animations[1]);
+    }
+}
+
+TEST(Player, DiesWithoutHealth) {
+    Play play;
+    const struct {
+        s8 health;
+        u8 damage;
+        bool one_hit, dies;
+    } cases[]{{1, 0, false, false}, {0, 0, false, true},   {-5, 0, false, true},
+              {99, 0, true, true},  {100, 0, true, false}, {100, 0x80, true, true}};
+    for (const auto& c : cases) {
+        play.start(yard);
+        if (c.one_hit) player_mode_bits |= one_hit_mode;
+        her().health = c.health;
+        her().damage = c.damage;
+        play.step(1);
+        EXPECT_EQ(her().state == PlayerState::is_dead, c.dies) << int(c.health);
+        EXPECT_EQ(her().presence == Body::gone, c.dies);
+    }
+}
+
+TEST(Player, BlinksAfterAHitUntilItCountsAgain) {
+    Play play;
+    play.start(yard);
+    her().presence = u16(Body::hit);
+    her().hit_timer = u8(20);
+    int hidden = 0;
+    for (int i = 0; i < 20; ++i) {
+        play.step(1);
+        hidden += her().flags.has(Character::hidden);
+        EXPECT_EQ(her().presence, Body::hit);
+    }
+    EXPECT_EQ(hidden, 10);
+    play.step(1);
+    EXPECT_EQ(her().presence, Body::normal);
+    EXPECT_FALSE(her().flags.has(Character::hidden));
+}
+
+TEST(Player, HasAWayOutOfEveryState) {
+    Play play;
+    for (s16 state = 0; state < s16(player_states.count); ++state) {
+        if (state == PlayerState::is_dead || state == PlayerState::does_nothing) continue;
+        SCOPED_TRACE(state);
+        play.start(yard);
+        her().state = state;
+        play.step(300);
+        const Point before = *her().position;
+        play.step(60, run);
+        EXPECT_GT(plan_distance(before, *her().position), 100);
+    }
+}
+
+TEST(Player, LosesATargetThatIsFarOrGone) {
+    Play play;
+    const struct {
+        const char* name;
+        float distance;
+        s8 health;
+        s16 role;
+        bool stays;
+    } cases[]{{"near", 150, 100, Character::enemy, true},
+              {"far", 151, 100, Character::enemy, false},
+              {"dead", 100, 0, Character::enemy, false},
+              {"gone", 100, 50, Character::free, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        play.start(yard);
+        const Character& target = characters[7];
+        const Point place = *her().position;
+        *target.position = {place.x, place.y, place.z + c.distance};
+        target.health = c.health;
+        target.role = c.role;
+        locked_targets[0] = pointer_to(target);
+        play.step(1);
+        EXPECT_EQ(bool(locked_targets[0]), c.stays);
+        target.role = s16(Character::free);
+    }
+}
+
+TEST(Player, CarriesHealthWeaponAndRoundsToTheNextMap) {
+    Play play;
+    play.start(yard);
+    EXPECT_EQ(her().hand_gun_rounds, 8);
+    stage_progress->health = 31;
+    stage_progress->weapon = Weapon::repeater;
+    stage_progress->repeater_rounds = 12;
+    play.go_to(hall, 0);
+    EXPECT_EQ(her().health, 31);
+    EXPECT_EQ(her().weapon, Weapon::repeater);
+    EXPECT_EQ(her().repeater_rounds, 12);
+    play.step(60);
+    EXPECT_EQ(her().state, PlayerState::stands);
+}
+
+// --- matches ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+void start_match(Play& play, std::initializer_list<u8> kinds) {
+    s32 player = 0;
+    for (const u8 kind : kinds) {
+        match_settings->rosters_loaded[3 * player] = kind;
+        match_settings->roster_places[player++] = u8(0);
+    }
+    play.start(yard, u32(kinds.size()));
+}
+
+} // namespace
+
+TEST(Player, BringsToAMatchWhatHisKindHas) {
+    Play play;
+    match_flags = u8(in_teams);
+    match_settings->teams = u8(0b0110);
+    start_match(play, {CharacterKind::brings_repeater, CharacterKind::brings_scatter_gun,
+                       CharacterKind::cloaked_opponent, CharacterKind::player});
+    const struct {
+        u8 weapon;
+        bool own_animations;
+        u8 team;
+    } players[]{{Weapon::repeater, false, 0},
+                {Weapon::scatter_gun, false, 1},
+                {Weapon::fast_gun, true, 1},
+                {Weapon::hand_gun, false, 0}};
+    for (u32 i = 0; i < 4; ++i) {
+        const Character& player = play.player(i);
+        EXPECT_EQ(player.weapon, players[i].weapon);
+        EXPECT_EQ(player.flags.has(Character::has_own_animations), players[i].own_animations);
+        EXPECT_EQ(player_teams[i], players[i].team);
+        EXPECT_EQ(player.health, 100);
+        EXPECT_TRUE(cameras[i]);
+    }
+}
+
+TEST(Player, ReturnsToAMatchThatGoesByPoints) {
+    Play play;
+    match_flags = u8(by_score);
+    start_match(play, {CharacterKind::player, CharacterKind::player, CharacterKind::player});
+    const Point start = *her().position;
+    play.step(90, run);
+    EXPECT_GT(plan_distance(*her().position, start), 500);
+    her().health = s8(-3);
+    play.step(89, run);
+    EXPECT_EQ(her().state, PlayerState::is_dead);
+    EXPECT_EQ(her().health, 0);
+    play.step(4);
+    EXPECT_EQ(her().health, 100);
+    EXPECT_EQ(her().state, PlayerState::stands);
+    EXPECT_LT(plan_distance(*her().position, start), 5);
+    EXPECT_EQ(her().presence, Body::hit) << "for a moment";
+    play.step(80);
+    EXPECT_EQ(her().presence, Body::normal);
+}

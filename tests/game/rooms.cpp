@@ -1,0 +1,210 @@
+/// The sample's rooms, drawn by the game's own routines.
+#include "cartridge/rooms/rooms.hpp"
+#include "cartridge/maps/maps.hpp"
+#include "cartridge/stage_blocks.hpp"
+#include "game/camera/camera.hpp"
+#include "game/graphics/frame.hpp"
+#include "game/graphics/graphics_tasks.hpp"
+#include "game/stage/stage_steps.hpp"
+#include "game/stage/stages.hpp"
+#include "game/world/area_drawing.hpp"
+#include "game/world/character.hpp"
+#include "tests/support/game_machine.hpp"
+#include "tests/support/reference_pictures.hpp"
+#include "tests/support/text_map.hpp"
+
+using namespace game;
+
+namespace {
+
+/// Where one looks from, and at what.
+struct Look {
+    const char* name;
+    int set, map;
+    Point eye, target;
+    bool on_sheet = false;
+    s16 area = 0, second = -1;
+};
+
+class RoomPictures : public testing::Test {
+protected:
+    static constexpr u32 picture = 0x80500000, room = 0x80420000;
+    GameMachine machine;
+    const Ptr<Character> player = characters;
+    OffscreenScreen screen{guest::memory, 320 * enlarged(), 240 * enlarged()};
+    static inline Ptr<DisplayCommand> world_list;
+
+    /// KESTRUN_PICTURES=4 makes pictures to look at, so many times as large.
+    static u32 enlarged() {
+        const char* wanted = std::getenv("KESTRUN_PICTURES");
+        return wanted ? u32(std::max(1, std::atoi(wanted))) : 1;
+    }
+
+    RoomPictures() {
+        object_pool_init();
+        game_mode_bits = mode_play;
+        player_mode_bits = one_player;
+        player->role = s16(Character::player);
+        player_records[0] = player;
+        segment_1 = 0x8023A2C0;
+        for (const cartridge::Asset& asset : cartridge::assets)
+            if (asset.offset >= stage_common_data_place &&
+                asset.offset < stage_common_data_place + stage_common_data_size)
+                write_bytes(segment_1 + asset.offset.value - stage_common_data_place.value, asset.make());
+        depth_buffer = 0x80580000;
+        target_frame_buffer = picture;
+        whole_clears = 2;
+        replace_routine(routines<gfx_submit>[0], [](u8*, trelix_context* c) {
+            if (u32(c->r[6]) == triangle_microcode) world_list = Ptr<DisplayCommand>(u32(c->r[4]));
+        });
+    }
+    ~RoomPictures() override { restore_routine(routines<gfx_submit>[0]); }
+    void SetUp() override {
+        if (enlarged() > 1) screen.application.userConfig.resolution = Ulvo::ResolutionMode::WindowIntegerScale;
+        screen.start();
+    }
+
+    void enter(int set, int map) {
+        const auto found = std::ranges::find(cartridge::room_sets, set, &cartridge::RoomSet::set);
+        const cartridge::RoomModels models = found->build();
+        const auto [block, textures] = cartridge::room_data(set, models);
+        write_bytes(cartridge::unpacked_textures, textures);
+        write_bytes(room, block);
+        segment_3 = room;
+        segment_4 = segment_5 = segment_6 = segment_10 = room + u32(block.size());
+        TextMap::load(cartridge::map_plan(map));
+        object_pool_init();
+        const Ptr<ObjectSlot> slot = object_alloc(0, not_updated, not_drawn);
+        slot->record = Ptr<ObjectRecord>(player.address);
+        stage_data_index = s16(set);
+        spawn_area_draw_object(slot);
+    }
+
+    Picture look(const Look& from) {
+        current_areas[0].first = from.area;
+        current_areas[0].second = from.second;
+        player->area = from.area;
+        player_eye.set(0, from.eye);
+        player_target.set(0, from.target);
+        player_camera_angle = 50;
+        render_frame_task();
+        screen.run(world_list.address);
+        Picture shown = screen.show(picture);
+        if (std::getenv("KESTRUN_PICTURES")) {
+            const std::string name = from.name;
+            std::ofstream(name + ".rgba", std::ios::binary)
+                .write(reinterpret_cast<const char*>(shown.pixels.data()), std::streamsize(shown.pixels.size()));
+            const std::string size = std::to_string(shown.width) + 'x' + std::to_string(shown.height);
+            EXPECT_EQ(
+                std::system(("convert -size " + size + " -depth 8 rgba:" + name + ".rgba " + name + ".png").c_str()),
+                0);
+        }
+        return shown;
+    }
+};
+
+constexpr Look looks[]{
+    {"yard_start", 22, 0, {5000, 170, 3900}, {5000, 230, 5000}, true},
+    {"yard_gate", 22, 0, {4700, 170, 5000}, {5000, 300, 6200}, true},
+    {"yard_shed", 22, 0, {4700, 170, 4000}, {5700, 150, 4600}, true},
+    {"yard_back", 22, 0, {5200, 170, 6000}, {4900, 150, 4200}},
+    {"yard_air", 22, 0, {3900, 1300, 3500}, {5100, 100, 5400}},
+    {"hall_start", 27, 16, {5000, 170, 4350}, {5000, 200, 5400}, true},
+    {"hall_back", 27, 16, {4900, 170, 5650}, {5200, 230, 4400}},
+    {"hall_fire", 27, 16, {4500, 200, 4900}, {6000, 150, 5350}, true},
+    {"hall_gallery", 27, 16, {5500, 170, 5500}, {4000, 200, 4700}},
+    {"hall_chambers", 27, 16, {5600, 170, 5800}, {4700, 120, 6700}},
+    {"cellar_vault", 16, 17, {4600, -130, 4200}, {5600, -180, 4800}, false, 0, 9},
+    {"cellar_second", 16, 17, {5300, -130, 5100}, {4700, -180, 5900}},
+    {"cellar_well", 16, 17, {6150, -130, 4450}, {6700, -200, 4600}, false, 9},
+    {"tower_ground", 35, 52, {5400, 170, 5500}, {4600, 300, 4500}, true},
+    {"tower_top", 35, 52, {5450, 730, 5500}, {4700, 300, 4500}},
+    {"roof_moon", 36, 62, {5300, 170, 3900}, {4900, 200, 5800}},
+    {"roof_back", 36, 62, {5000, 170, 6100}, {5300, 170, 4500}, true},
+    {"cloister_a", 37, 64, {4300, 170, 4200}, {5400, 170, 6000}},
+    {"cloister_b", 37, 64, {5800, 170, 5800}, {4500, 170, 4200}},
+    {"eyrie_ledge", 39, 80, {7500, 170, 4100}, {7400, 250, 2500}, false, 4, 0},
+    {"training_yard", 1, 81, {5000, 170, 4300}, {5000, 200, 5600}, true},
+    {"small_fire", 38, 1, {5050, 170, 4560}, {4950, 130, 5500}, true},
+    {"small_door", 38, 1, {5300, 170, 5400}, {4600, 130, 4600}},
+};
+
+} // namespace
+
+/// After a change that is meant: KESTRUN_ACCEPT=1, and look at the new picture.
+TEST_F(RoomPictures, AreAsTheyWere) {
+    constexpr u32 columns = 3, width = 320, height = 240;
+    Picture sheet{columns * width, 0, {}};
+    int set = -1;
+    u32 count = 0;
+    const char* wanted = std::getenv("KESTRUN_ROOM");
+    for (const Look& from : looks) {
+        if (wanted ? std::string(from.name).find(wanted) == std::string::npos : !from.on_sheet) continue;
+        if (from.set != set) enter(set = from.set, from.map);
+        const Picture shown = look(from);
+        if (shown.width != width) continue;
+        const u32 left = count % columns * width, top = count / columns * height;
+        sheet.height = top + height;
+        sheet.pixels.resize(size_t(sheet.width) * sheet.height * 4);
+        for (u32 y = 0; y < height; ++y)
+            std::copy_n(&shown.pixels[size_t(y) * width * 4], width * 4,
+                        &sheet.pixels[(size_t(top + y) * sheet.width + left) * 4]);
+        ++count;
+    }
+    if (!wanted && enlarged() == 1) expect_reference_picture(sheet, "rooms.png");
+}
+
+TEST(Rooms, HaveGroundWhereverOneCanStand) {
+    constexpr struct {
+        int set, map;
+    } places[]{{22, 0}, {22, 63}, {27, 16}, {38, 1}, {16, 17}, {35, 52}, {36, 62}, {37, 64}, {39, 80}, {1, 81}};
+    for (const auto& [set, map] : places) {
+        const cartridge::RoomModels models =
+            std::ranges::find(cartridge::room_sets, set, &cartridge::RoomSet::set)->build();
+        const cartridge::MapPlan plan = cartridge::map_plan(map);
+        for (int i = 0; i < int(plan.floors.size()); ++i) {
+            const auto& [left, top, right, bottom] = plan.floors[size_t(i)].plot;
+            for (int column = 0; column <= 6; ++column) {
+                for (int row = 0; row <= 6; ++row) {
+                    const int x = left + 3 + (right - left - 6) * column / 6,
+                              z = top + 3 + (bottom - top - 6) * row / 6;
+                    const Point place{float(x), float(plan.height_at(i, x, z)), float(z)};
+                    const bool found =
+                        std::ranges::any_of(models, [&](const auto& m) { return m.has_ground(place, 4); });
+                    ASSERT_TRUE(found) << plan.name << ", " << plan.floors[size_t(i)].name << ": a hole at " << x
+                                       << ", " << z;
+                }
+            }
+        }
+    }
+}
+
+TEST(Rooms, ReadNothingBeyondTheirData) {
+    for (const auto& [set, build] : cartridge::room_sets) {
+        const auto [lists, textures] = cartridge::room_data(set, build());
+        EXPECT_LE(lists.size(), cartridge::models_room) << set;
+        EXPECT_LE(textures.size(), cartridge::unpacked_textures_room) << set;
+        const auto is_inside = [&](u32 address, u32 size) {
+            const bool is_list = address >> 24 == 3;
+            const u32 start = address - (is_list ? 0x03000000 : cartridge::unpacked_textures);
+            return start + size <= (is_list ? lists.size() : textures.size());
+        };
+        const auto word = [&](size_t at) {
+            return u32(lists[at] << 24 | lists[at + 1] << 16 | lists[at + 2] << 8 | lists[at + 3]);
+        };
+        // Lists are the last part of their block: from the last end back to what isn't a command.
+        int images = 0, vertices = 0;
+        for (size_t at = lists.size() - 8; at > 0 && word(at) != 0; at -= 8) {
+            const u32 command = word(at), address = word(at + 4);
+            if (command >> 24 == 0xFD) {
+                EXPECT_TRUE(is_inside(address, cartridge::art::Texture::bytes)) << set;
+                ++images;
+            } else if (command >> 24 == 0x01) {
+                EXPECT_TRUE(is_inside(address, (command >> 12 & 0xFF) * 16)) << set;
+                ++vertices;
+            }
+        }
+        EXPECT_GT(images, 1) << set;
+        EXPECT_GT(vertices, images) << set;
+    }
+}

@@ -1,0 +1,260 @@
+#include "game/events/scripts.hpp"
+
+#include "cartridge/scripts/command_forms.hpp"
+#include "game/events/commands.hpp"
+#include "game/events/game_flags.hpp"
+#include "game/events/triggers.hpp"
+#include "game/system/keyed_list.hpp"
+#include "game/world/zones.hpp"
+#include "tests/support/story_play.hpp"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+using namespace game;
+using cartridge::Bytes;
+
+constexpr u8 done = 5; // a flag that scripts set
+
+// --- running ---------------------------------------------------------------------------------------------------------
+
+TEST(Scripts, RunOnceOrAgainAndAgain) {
+    StoryPlay play;
+    play.start(5);
+    play.tell("script once\n when trained 1\n count 1 add 1\n"
+              "script often again\n when trained 2\n count 2 add 1\n"
+              "script waits again\n when trained 3\n wait 0.1s\n count 3 add 1\n");
+    for (s16 exercise : {1, 1, 2, 2, 3}) event_trigger(EventTrigger::trained, exercise);
+    EXPECT_EQ(event_counter_get(1), 1);
+    EXPECT_EQ(event_counter_get(2), 2);
+    EXPECT_EQ(event_counter_get(3), 0) << "it waits";
+    play.step(5);
+    EXPECT_EQ(event_counter_get(3), 1);
+}
+
+TEST(Scripts, ChooseTheFirstCaseThatFits) {
+    StoryPlay play;
+    play.start(5);
+    for (const auto& [value, expected] : {std::pair(0, 10), {1, 20}, {7, 30}}) {
+        event_progress->counters[1] = u32(value);
+        play.tell(
+            "script s again\n when trained 1\n choose counter 1\n case 0\n  count 2 set 10\n case 1\n  count 2 set 20\n"
+            " case otherwise\n  count 2 set 30\n case 7\n  count 2 set 40\n end\n count 3 add 1\n");
+        event_trigger(EventTrigger::trained, 1);
+        EXPECT_EQ(event_counter_get(2), expected) << value;
+    }
+    EXPECT_EQ(event_counter_get(3), 3) << "each goes on behind the choice";
+}
+
+TEST(Scripts, StartWhenAllConditionsHold) {
+    StoryPlay play;
+    play.start(0);
+    const struct {
+        const char* conditions;
+        EventTrigger kind;
+        s16 value;
+        bool starts;
+        void (*prepare)() = [] {};
+    } cases[]{
+        {"", EventTrigger::frame_began, 0, false},
+        {"when minutes 0\n", EventTrigger::frame_began, 0, true},
+        {"when minutes 1\n", EventTrigger::frame_began, 0, true, [] { frame_counter = 1800; }},
+        {"when minutes 1\n", EventTrigger::frame_began, 0, false, [] { frame_counter = 1799; }},
+        {"when broken 0x21\n", EventTrigger::prop_broken, 0x21, true},
+        {"when broken 0x21\n", EventTrigger::prop_broken, 0x22, false},
+        {"when broken 0x21\n", EventTrigger::enemy_hit, 0x21, false},
+        {"when hurt 3\n when flag 9 1\n", EventTrigger::enemy_hit, 3, false},
+        {"when hurt 3\n when flag 9 1\n", EventTrigger::enemy_hit, 3, true, [] { game_flag_set(9, 1); }},
+        {"when enough\n when flag 9 1\n", EventTrigger::enemy_hit, 3, true},
+        {"when counter 4 7\n", EventTrigger::enemy_hit, 3, true, [] { event_progress->counters[4] = 7; }},
+        {"when counter_from 4 7\n", EventTrigger::enemy_hit, 3, true, [] { event_progress->counters[4] = 300; }},
+        {"when crossed 2 1\n", EventTrigger::line_crossed, 0x201, true},
+        {"when last_died 9\n", EventTrigger::enemy_died, 0x89, true},
+        {"when in_zone 2\n", EventTrigger::frame_began, 0, false},
+        {"when in_zone 2\n", EventTrigger::frame_began, 0, true,
+         [] {
+             for (s32 i = 0; i < zone_count; ++i)
+                 if (stage_zones[u32(i)].flags.has(Zone::script)) StoryPlay::player().zone = s16(i);
+         }},
+        {"when object_used\n", EventTrigger::object_used, 5, true},
+        {"when health_up_to 3 99\n", EventTrigger::frame_began, 0, false}, // nobody is there
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.conditions);
+        play.tell(std::string("script s\n ") + c.conditions + " flag 5 1\n");
+        frame_counter = 0;
+        for (const u8 flag : {done, u8(9)}) game_flag_set(flag, 0);
+        event_progress->counters[4] = 0;
+        play.player().zone = s16(0);
+        c.prepare();
+        event_trigger(c.kind, c.value);
+        EXPECT_EQ(game_flag_test(done), c.starts);
+    }
+}
+
+TEST(Scripts, MayRefuseADoor) {
+    StoryPlay play;
+    play.start(5);
+    play.tell("script s again\n when door_tried 3\n answer 9\n");
+    EXPECT_TRUE(event_query_trigger9(2));
+    EXPECT_FALSE(event_query_trigger9(3));
+    game_flag_set(9, 1);
+    EXPECT_TRUE(event_query_trigger9(3));
+}
+
+TEST(Scripts, CheckpointsBringTheirScriptBack) {
+    StoryPlay play;
+    play.start(0);
+    play.tell("script s\n when trained 1\n count 1 set 3\n checkpoint 1\n count 1 set 9\n flag 7 1\n");
+    event_trigger(EventTrigger::trained, 1);
+    EXPECT_EQ(event_counter_get(1), 9);
+    checkpoint_state_restore();
+    EXPECT_EQ(event_counter_get(1), 3);
+    EXPECT_FALSE(game_flag_test(7));
+    EXPECT_EQ(event_progress->checkpoint, 1);
+    EXPECT_FALSE(event_script_done_test(1)) << "or what follows the checkpoint would never come";
+}
+
+// --- waits -----------------------------------------------------------------------------------------------------------
+
+TEST(EventWaits, EndAsTheirKindHasIt) {
+    StoryPlay play;
+    play.start(5);
+    const struct {
+        EventWait kind;
+        s64 value;
+        EventWait completed;
+        u16 id;
+        bool ends;
+    } cases[]{
+        {EventWait::fade_over, 0, EventWait::fade_over, 0, true},
+        {EventWait::fade_over, 0, EventWait::text_gone, 0, false},
+        {EventWait::sequence_step, 9, EventWait::sequence_step, 2, true}, // any step
+        {EventWait::button_pressed, 0xD000, EventWait::button_pressed, 0x80, true},
+        {EventWait::camera_step, 0x8003, EventWait::camera_step, 3, false},
+        {EventWait::camera_step, 0x8003, EventWait::camera_step, 0x8003, true},
+        {EventWait::character_moved, s64(-90) << 24 | 0x1303, EventWait::character_moved, 3, true},
+        {EventWait::character_moved, 0x1303, EventWait::character_moved, 4, false},
+    };
+    for (const auto& c : cases) {
+        event_waits_clear();
+        release_script();
+        begin_wait(c.kind, c.value);
+        event_wait_complete(c.completed, c.id);
+        EXPECT_EQ(script_is_held(), !c.ends) << int(c.kind) << ' ' << c.value;
+        EXPECT_EQ(event_wait_count, c.ends ? 0 : 1) << int(c.kind) << ' ' << c.value;
+    }
+}
+
+TEST(EventWaits, QueueTheMotionsOfEachFigure) {
+    StoryPlay play;
+    play.start(5);
+    event_waits_clear();
+    for (const u8 id : {5, 6, 5}) begin_wait(EventWait::character_moved, 0x100 | id, Holds::nothing);
+    hold_script(u8(EventWait::character_moved), 5);
+    EXPECT_TRUE(event_wait_complete(EventWait::character_moved, 5));
+    EXPECT_TRUE(script_is_held()) << "his second motion has begun";
+    EXPECT_FALSE(event_wait_complete(EventWait::character_moved, 5));
+    EXPECT_FALSE(script_is_held());
+    EXPECT_TRUE(event_wait_find(EventWait::character_moved, 6));
+}
+
+TEST(EventWaits, ForgetTheOldestWhenThereAreTooMany) {
+    StoryPlay play;
+    play.start(5);
+    event_waits_clear();
+    const u8 skipping = scene_is_skipped; // lies right behind the table
+    begin_wait(EventWait::fade_over, 0);
+    for (u8 id = 1; id < 60; ++id) begin_wait(EventWait::path_walked, id, Holds::nothing);
+    EXPECT_EQ(event_wait_count, event_waits.count);
+    EXPECT_EQ(scene_is_skipped, skipping);
+    EXPECT_TRUE(event_wait_find(EventWait::fade_over, 0)) << "the script needs this one";
+    EXPECT_TRUE(event_wait_find(EventWait::path_walked, 59));
+}
+
+// --- no script can hang the game -------------------------------------------------------------------------------------
+
+namespace {
+
+/// An archive with one script, which starts by itself.
+Bytes archive_of(const Bytes& commands, u16 count) {
+    Bytes bytes{0, 1, 0, 14, 0, 18, 0, 1, 0, 1, 0, 0, 0, 0, 1, EventCondition::minutes_played, 0, 0};
+    bytes.push_back(u8(count >> 8));
+    bytes.push_back(u8(count));
+    bytes.insert(bytes.end(), commands.begin(), commands.end());
+    return bytes;
+}
+
+void put_command(Bytes& bytes, u8 command, auto&& operand) {
+    bytes.push_back(command);
+    const EventCommandFormat& format = event_command_formats[command];
+    for (s32 i = 0; i < format.operand_count; ++i) {
+        const u32 value = u32(operand());
+        if (format.wide_operands >> i & 1) bytes.push_back(u8(value >> 8));
+        bytes.push_back(u8(value));
+    }
+}
+
+/// Whether the script has ended, or has taken the game somewhere else: to another map, to a menu or back to the title.
+bool goes_on(StoryPlay& play, u8 map) {
+    constexpr u32 longest = 40 * 30; // a wait of a script can take 33 seconds
+    for (u32 step = 0; step < longest; ++step) {
+        // A button now and then, but not the one that skips.
+        play.step(1, {.held = u16(step % 30 == 29 ? pad_a : 0)});
+        if (running_script_index == -1 || !game_mode_bits.has(play_is_updated | event_is_updated) ||
+            loaded_event_archive != map || current_map != map || stage_run_flags.has(stage_is_left))
+            return true;
+        if (game_mode_bits.has(dialog_is_updated | screen_is_updated)) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+TEST(Scripts, NoCommandWaitsForWhatIsNotThere) {
+    StoryPlay play;
+    constexpr u8 map = 5; // with nothing in it
+    const struct {
+        const char* name;
+        Bytes beginning;
+    } states[]{
+        {"in play", {}},
+        {"in a scene", {EventCommand::sequence, 1}},
+        {"while the player acts", {EventCommand::sequence, 3}},
+    };
+    for (const auto& state : states) {
+        for (u8 command = 0; command < event_command_count; ++command) {
+            for (const s32 value : {0, 1, 2, 3, 5, 8, 14, 33, 60, 127, 128, 254, 255, -1, 300, 9999, 32767}) {
+                play.start(map);
+                Bytes commands = state.beginning;
+                put_command(commands, command, [&] { return value; });
+                put_command(commands, EventCommand::wait_for, [i = 0, value]() mutable { return i++ ? value : 0; });
+                play.load(archive_of(commands, u16(2 + !state.beginning.empty())));
+                play.step();
+                EXPECT_TRUE(goes_on(play, map))
+                    << cartridge::command_forms()[command].name << ' ' << value << ' ' << state.name << " waits for "
+                    << int(script_holder->kind.value()) << ", " << script_holder->value.value();
+            }
+        }
+    }
+}
+
+TEST(Scripts, DamagedArchivesEndOrGoOn) {
+    StoryPlay play;
+    std::mt19937 random(1);
+    constexpr u8 map = 5;
+    for (int round = 0; round < 400; ++round) {
+        SCOPED_TRACE(round);
+        play.start(map);
+        Bytes commands;
+        const u32 count = 1 + random() % 20;
+        for (u32 i = 0; i < count; ++i)
+            put_command(commands, u8(random() % event_command_count),
+                        [&] { return random() % 3 ? random() % 12 : random(); });
+        Bytes archive = archive_of(commands, u16(round % 4 == 0 ? random() : count));
+        for (u32 bytes = round % 8 == 1 ? 5 : 0; bytes > 0; --bytes) archive[random() % archive.size()] = u8(random());
+        play.load(archive);
+        for (u32 step = 0; step < 60; ++step) play.step(1, {.held = u16(random() & 0x9000)});
+    }
+}

@@ -1,0 +1,13 @@
+/// The sample cartridge as the build made it. Making it anew takes seconds.
+#pragma once
+
+#include "guest/types.hpp"
+
+#include <fstream>
+#include <iterator>
+#include <vector>
+
+inline std::vector<u8> sample_cartridge() {
+    std::ifstream file(KESTRUN_SAMPLE_CARTRIDGE, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
