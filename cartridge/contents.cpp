@@ -7,6 +7,7 @@
 #include "game/events/event_archive.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/sound/requests.hpp"
+#include "game/props/pickups.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/system/archives.hpp"
@@ -29,6 +30,7 @@ void hand_weapons_data();
 void maps_data();
 void math_data();
 void player_data();
+void props_data();
 void serial_device_data();
 void shots_data();
 void sound_data();
@@ -51,6 +53,7 @@ static constexpr Data data[]{
     {"maps", maps_data},
     {"math", math_data},
     {"players", player_data},
+    {"props", props_data},
     {"serial devices", serial_device_data},
     {"shots", shots_data},
     {"sound", sound_data},
@@ -68,12 +71,14 @@ Bytes animation_info_words();
 Bytes animation_offset_words();
 Bytes demonstrations();
 Bytes event_scripts();
+Bytes dropped_item_block();
 Bytes effect_images();
 Bytes effect_table();
 Bytes effect_bank();
 Bytes effect_samples();
 Bytes long_magazine_block();
 Bytes map_archive();
+Bytes props_block();
 Bytes room_lists();
 Bytes room_textures();
 Bytes seeking_shot_block();
@@ -100,6 +105,8 @@ static constexpr Asset blocks[]{
     {"seeking shot", common_data(game::common_models + (game::seeking_shot_model.address & 0xFFFFFF)), seeking_shot_block},
     {"magazine of the repeater", common_data(game::common_models + (game::long_magazine_model.address & 0xFFFFFF)),
      long_magazine_block},
+    {"dropped item", common_data(game::common_models + (game::dropped_item_model.address & 0xFFFFFF)), dropped_item_block},
+    {"doors and props", place_of_block(game::packed_block_7), props_block},
     {"demonstrations", game::demo_archive, demonstrations},
     {"images of effects", effects_block, effect_images},
     {"event scripts", game::event_archives, event_scripts},

@@ -57,4 +57,8 @@ inline constexpr KindBlockPlace kind_block_places[]{
     {game::packed_block_10, {0x1FE000}, 0x1800}, {game::packed_block_11, {0x1FF800}, 0x0800},
 };
 
+constexpr CartridgeOffset place_of_block(game::KindBlock block) {
+    return std::ranges::find(kind_block_places, block, &KindBlockPlace::block)->place;
+}
+
 } // namespace cartridge

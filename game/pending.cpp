@@ -62,7 +62,7 @@ void character_hit_from_point(Ptr<Character>, float, float) {}
 
 void ai_apply_option_bits(Ptr<Character>, u32) {}
 
-// --- scenes: nobody acts, no view opens ------------------------------------------------------------------------------
+// --- scenes: nobody acts, and all views are one ------------------------------------------------------------------------------
 
 s32 find_character_slot(u8) { return -1; }
 s32 event_character_slot_get(s32) { return -1; }
@@ -75,7 +75,11 @@ bool player_event_action_set(float, float, float, u8, s32) { return false; }
 bool view_open(s32) { return false; }
 bool sequence_camera_begin(s32) { return false; }
 bool sequence_view_end(s32) { return false; }
-bool view_set_goals(s32, float, float, float, float, float, float) { return false; }
+bool view_set_goals(s32, float eye_x, float eye_y, float eye_z, float x, float y, float z) {
+    event_eye.set(0, {eye_x, eye_y, eye_z});
+    event_target.set(0, {x, y, z});
+    return true;
+}
 bool view_mode_set(s32, u8) { return false; }
 bool view_eye_move(s32, u32, u32, s32, s32, s32, s32) { return false; }
 bool view_target_move(s32, u32, u32, s32, s32, s32, s32) { return false; }

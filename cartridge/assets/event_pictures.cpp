@@ -40,14 +40,15 @@ float endless(float x, float y, float length, float scale, unsigned seed) {
 
 // --- behind the scene ------------------------------------------------------------------------------------------------
 
+/// Drawn twice as wide, so the moon is narrow here.
 Mask clouds_and_stars(int width, int height) {
-    const Mask moon = blurred(art::Picture(float(width), float(height)).mask({art::circle({112, 62}, 15)}), 0.6f);
-    const Mask halo = blurred(moon, 14);
+    constexpr Point moon{112, 62};
     return painted(width, height, [&](float x, float y) {
         const float cloud = std::max(0.0f, endless(x, y * 2, float(width), 46, 7) - 0.5f) * 1.1f;
         const bool is_star = art::noise({x * 3.1f, y * 3.7f}, 1, 3) > 0.965f && y < 170;
-        const float bright = std::max(moon.at(int(x), int(y)), halo.at(int(x), int(y)) * 0.9f);
-        return 0.05f + cloud * 0.5f + bright + (is_star && cloud < 0.05f ? 0.5f : 0.0f);
+        const float away = std::hypot((x - moon.x) * 2, y - moon.y), grain = art::noise({x * 7.3f, y * 7.9f}, 1, 5);
+        const float disc = std::clamp(17 - away, 0.0f, 1.0f), halo = 0.35f * std::exp(-away / 26);
+        return 0.04f + cloud * 0.5f + 0.03f * grain + disc + halo + (is_star && cloud < 0.05f ? 0.5f : 0.0f);
     });
 }
 Mask mist(int width, int height) {

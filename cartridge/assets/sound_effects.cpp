@@ -30,13 +30,27 @@ static const SoundEffect effects[]{
     {{120}, 90, {part(mallet, natural, 114, "d5/32 a4 f d/4 r/2")}},                          // close
     {{96}, 95, {part(beep, {1, 0, 1, 127, 0, 127, 4}, 84, "(a4/16 r/32 e/16 r/32)*2 r/16")}}, // alarm
     {{44}, 80, {part(mallet, natural, 120, "d4/32 a d5 a/4 r/2")}},                           // something found
-    {{72, 77, 82, 93}, 60, {part(click, natural, 127, "f4/16 r/8")}},                         // an empty weapon
 
     // Steps: right foot, left foot.
     {{0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26}, 20, {part(scuff, natural, 110, "c4/8 r/16")}},
     {{1, 3, 5, 7, 9, 11, 13, 15, 17, 19, 21, 23, 25, 27}, 20, {part(scuff, natural, 110, "b3/8 r/16")}},
 
+    // Shots: hand gun, repeater, scatter gun, launcher, quiet gun; then those of enemies and turrets.
+    {{28}, 75, {part(hand_gun_shot, natural, 127, "c4/2 r/8")}},
+    {{29}, 75, {part(repeater_shot, natural, 120, "c4/4 r/8")}},
+    {{30}, 75, {part(scatter_gun_shot, natural, 127, "c4/1 r/8")}},
+    {{31}, 75, {part(launch, natural, 127, "c4/1 r/8")}},
+    {{34}, 75, {part(quiet_shot, natural, 92, "c4/4 r/8")}},
+    {{32}, 72, {part(hand_gun_shot, natural, 118, "a3/2 r/8")}},
+    {{33}, 72, {part(repeater_shot, natural, 118, "a3/4 r/8")}},
     {{55}, 70, {part(gunshot, natural, 127, "c4/2 r/8")}},
+    // An empty weapon; a magazine comes out, goes in, falls down; casings.
+    {{72}, 60, {part(latch, natural, 112, "g5/8 r/8")}},
+    {{40}, 60, {part(magazine, natural, 100, "f4/4 r/8")}},
+    {{41}, 60, {part(magazine, natural, 122, "c4/4 r/8")}},
+    {{93}, 40, {part(latch, natural, 108, "e4/4 r/8")}},
+    {{77}, 30, twice(part(casings, natural, 110, "c4/4 r/8"))},
+    {{82}, 30, twice(part(thick_casing, natural, 110, "c4/4 r/8"))},
     {{53, 54}, 60, {part(impact, natural, 122, "c4/4 r/8")}},
     // Shots that hit stone, earth, wood, iron.
     {{65}, 60, {part(impact, natural, 116, "f4/4 r/8"), part(click, natural, 120, "f3/16 r/8")}},

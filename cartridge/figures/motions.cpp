@@ -195,6 +195,7 @@ Score scatter_gun_shot() {
 }
 
 Score reload() {
+    constexpr int magazine_out = 40, magazine_in = 41;
     Pose drawn_in = aiming, at_belt = aiming, to_weapon = aiming, pushed = aiming;
     for (Pose* pose : {&drawn_in, &at_belt, &to_weapon, &pushed}) {
         pose->look_up = -22, pose->chest.forward = 8;
@@ -213,7 +214,8 @@ Score reload() {
         .at(27, to_weapon)
         .at(31, pushed)
         .at(43, aiming)
-        .sound(31, game::AnimationEventKind::hand_sound);
+        .sound(12, magazine_out)
+        .sound(29, magazine_in);
 }
 
 /// With a push of the other leg, low over the ground.

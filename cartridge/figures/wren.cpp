@@ -71,13 +71,14 @@ void add_coat(FigureModel& model) {
         .boxy(1)
         .until(2);
 
-    // Below the belt it is slit before and behind: each half swings with its leg.
+    // Below the belt it is slit before and behind: each half swings with its leg. Who stands has slightly bent knees,
+    // so it falls backwards along the thigh.
     model
-        .add_both(
-            Bone::left_thigh, coat, 8,
-            {level(97, 13, 9.8), level(86, 16.2, 12.2), level(62, 20.2, 15.8, 0, -1), level(38, 23.6, 18.6, 0, -2.6)})
+        .add_both(Bone::left_thigh, coat, 8,
+                  {level(97, 13, 9.8), level(86, 16.2, 12.4, 0, -0.8), level(62, 20.2, 15.8, 0, -4.2),
+                   level(38, 23.6, 18.6, 0, -8.6)})
         .part(-14, 188);
-    model.add_both(Bone::left_thigh, trim, 8, {level(41, 23.5, 18.5, 0, -2.4), level(37.6, 24, 19, 0, -2.6)})
+    model.add_both(Bone::left_thigh, trim, 8, {level(41, 23.5, 18.5, 0, -8.1), level(37.6, 24, 19, 0, -8.7)})
         .part(-14, 188)
         .until(2);
     // Broad cuffs.
@@ -106,7 +107,7 @@ void add_scarf(FigureModel& model) {
 
 /// It hangs behind her left hip, where the player sees it, and swings with the leg.
 void add_lamp(FigureModel& model) {
-    constexpr float x = 17.6, z = -11;
+    constexpr float x = 17.6, z = -12;
     model.add(Bone::left_thigh, brass, 6,
               {level(93, 0.7, 0.7, x - 2, z), level(90, 0.8, 0.8, x, z), level(89.4, 2.4, 2.4, x, z),
                level(87, 3.4, 3.4, x, z), level(86.4, 2.6, 2.6, x, z)});

@@ -3,6 +3,7 @@
 
 #include "cartridge/lighting.hpp"
 #include "cartridge/maps/map_plan.hpp"
+#include "game/props/prop_kinds.hpp"
 
 namespace cartridge {
 
@@ -44,10 +45,12 @@ struct PropModel {
         lift,
         nothing,
         switch_box,
-        bird,
         bundle, // something to pick up
         turret,
         hole,
+        bird,              // its body, wings and tail
+        cradle = bird + 3, // ten parts
+        count = cradle + 10,
     };
 };
 
@@ -59,35 +62,7 @@ struct SceneryModel {
     };
 };
 
-/// Kinds of props that the game knows.
-struct PropKind {
-    enum Number : u8 {
-        crate = 0,
-        machine = 1,
-        pane = 4,
-        remedy = 9,
-        carried_token = 12,
-        coloured_token = 13,
-        caught_token = 14,
-        loose_sheet = 15,
-        jar = 17,
-        hand_repeater = 24,
-        repeater_rounds = 26,
-        scatter_gun_rounds = 27,
-        cradle = 30,
-        great_bird = 31,
-        platform = 32,
-        carrier = 33,
-        charges = 35,
-        lamp = 37,
-        rockets = 40,
-        turret = 42,
-        beam = 45,
-        sparks = 46,
-        lift = 48,
-        switch_box = 50,
-    };
-};
+using game::PropKind;
 
 /// What somebody does who uses a thing.
 enum class ThingUse : u8 { switches = 0, opens_way_out = 1, crawls_through = 2, mans_gun = 3 };

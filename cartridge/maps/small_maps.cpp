@@ -55,7 +55,9 @@ MapPlan eyrie() {
                                         {PropKind::platform, 7000, 0, 2500},
                                         {PropKind::carrier, 8000, 0, 2500}}) {
         PropPlacement& machine = plan.prop(nest, {x, y, z}, {100, 60, 100}, kind);
-        machine.model = kind == PropKind::great_bird ? PropModel::bird : PropModel::lift;
+        machine.model = kind == PropKind::great_bird ? PropModel::bird
+                        : kind == PropKind::cradle   ? PropModel::cradle
+                                                     : PropModel::lift;
         machine.key = u8(key++);
     }
     return plan;

@@ -17,7 +17,7 @@ using namespace game;
 namespace {
 
 constexpr Solid::Paint steel = 0x5C6C8C, dark_steel = 0x343C50, brass = 0xE0A848, old_brass = 0xA87830,
-                       walnut = 0x8C4C28, dark_walnut = 0x683418, leather = 0x40302C, hole = 0x101014,
+                       walnut = 0x84502C, dark_walnut = 0x683418, leather = 0x40302C, hole = 0x101014,
                        red_lacquer = 0xB03028, glass = 0xFFF4C0;
 using Outline = std::vector<std::array<float, 2>>;
 
@@ -31,8 +31,7 @@ void wheel(Solid& solid, float z, float y, float radius, float half_width) {
     }
     solid.plate(brass, rim, half_width, 0.35f);
     const float axle = radius * 0.3f;
-    solid.plate(dark_steel, {{z - axle, y - axle}, {z + axle, y - axle}, {z + axle, y + axle}, {z - axle, y + axle}},
-                half_width + 0.3f, 0.1f);
+    solid.box(dark_steel, {-half_width - 0.3f, y - axle, z - axle}, {half_width + 0.3f, y + axle, z + axle});
 }
 
 void trigger(Solid& solid, float z, float y) {
@@ -87,7 +86,7 @@ void repeater(Solid& body, Solid& magazine) {
     wheel(body, 15.8f, 6.4f, 1.5f, 2.6f);
     body.turned(dark_steel, {{1.2f, 30}, {1.2f, 58.5f}}, 8, {0, 8, 0});
     for (const float z : {33.0f, 37.0f, 41.0f, 45.0f}) // they cool it
-        body.turned(brass, {{1.2f, z}, {2.3f, z + 0.3f}, {2.3f, z + 1.4f}, {1.2f, z + 1.7f}}, 8, {0, 8, 0});
+        body.turned(brass, {{1.2f, z}, {2.3f, z + 0.3f}, {2.3f, z + 1.7f}}, 8, {0, 8, 0});
     body.plate(walnut, {{31, 3.4f}, {46, 4}, {46, 6.6f}, {31, 6.6f}}, 1.5f, 0.5f);
     muzzle(body, brass, 8, 60, 1.9f);
 
@@ -119,11 +118,11 @@ void launcher(Solid& body, Solid&) {
     trigger(body, 8.6f, 6);
     body.plate(walnut, {{28, -4}, {31.6f, -4}, {32.6f, 7}, {29, 7}}, 1.5f, 0.5f);
     const Point axis{0, 12, 0};
-    body.turned(old_brass, {{7.2f, -26}, {5.4f, -18}, {5.4f, 58}, {7.4f, 70}, {6.4f, 70}}, 10, axis);
+    body.turned(old_brass, {{7, -13}, {5.4f, -7}, {5.4f, 58}, {7.4f, 70}, {6.4f, 70}}, 10, axis);
     body.turned(hole, {{6.4f, 70}, {4.6f, 58}, {0, 57}}, 10, axis);
-    body.turned(hole, {{0, -20}, {7.2f, -26}}, 10, axis);
-    for (const float z : {-10.0f, 14.0f, 44.0f})
-        body.turned(steel, {{5.4f, z}, {6.2f, z + 0.4f}, {6.2f, z + 3.6f}, {5.4f, z + 4}}, 10, axis);
+    body.turned(hole, {{0, -9}, {7, -13}}, 10, axis);
+    for (const float z : {-3.0f, 18.0f, 44.0f})
+        body.turned(steel, {{5.4f, z}, {6.2f, z + 0.4f}, {6.2f, z + 4}}, 10, axis);
     body.plate(steel, {{18, 17.6f}, {27, 17.6f}, {27, 21.4f}, {25, 22.4f}, {18, 22.4f}}, 1.3f, 0.4f);
     body.plate(glass, {{17.9f, 19}, {18.2f, 19}, {18.2f, 21.4f}, {17.9f, 21.4f}}, 0.9f, 0.05f);
 }
@@ -149,7 +148,7 @@ void sights(Solid& solid, float y, float rear, float front) {
 void lamp(Solid& solid) {
     solid.turned(brass, {{0, -3.6f}, {1.3f, -3.2f}, {1.3f, 1.4f}, {2, 3}, {2, 4.2f}}, 8);
     solid.turned(glass, {{2, 4.1f}, {0, 4.4f}}, 8);
-    solid.box(dark_steel, {-0.5f, 1, -1}, {0.5f, 2.8f, 1});
+    solid.box(dark_steel, {-0.5f, 1, -1}, {0.5f, 4, 1}); // its holder
 }
 
 // --- what they drop --------------------------------------------------------------------------------------------------
@@ -175,11 +174,30 @@ Solid turned_over(Solid solid) {
     return solid;
 }
 
+/// What the game calls by an address among the models of all stages.
+struct Thing {
+    Ptr<DisplayCommand> place;
+    void (*build)(Solid& solid);
+};
+constexpr Thing things[]{
+    {hand_gun_sights, [](Solid& solid) { sights(solid, 6.5f, 0, 17.5f); }},
+    {long_gun_sights, [](Solid& solid) { sights(solid, 0, 0, 14); }},
+    {lamp_model, lamp},
+    {casing_model, [](Solid& solid) { casing(solid, old_brass, 0.75f, 3.2f); }},
+    {thick_casing_model, [](Solid& solid) { casing(solid, red_lacquer, 1.2f, 6); }},
+    {magazine_model,
+     [](Solid& solid) { // falls in the frame of the hand, where x lies ahead
+         solid.box(steel, {-1.8f, 0, -1}, {1.8f, 10, 1});
+         solid.box(brass, {-2.1f, 10, -1.2f}, {2.1f, 10.8f, 1.2f});
+     }},
+};
+constexpr Ptr<DisplayCommand> body_of(size_t thing) { return weapon_model(WeaponModel::count, 0) + s32(thing) * 2; }
+
 } // namespace
 
 Bytes weapons_block() {
-    constexpr u32 start = weapons_block_start, end = start + weapons_block_size;
-    ModelBlock block({start, end}, {{weapon_model(WeaponModel::count, 0).address, end}});
+    constexpr u32 start = weapons_block_start, end = start + weapons_block_size, room = 16;
+    ModelBlock block({start, end}, {{body_of(std::size(things)).address, end}});
     struct Weapon {
         WeaponModel model;
         void (*build)(Solid& body, Solid& moving);
@@ -194,34 +212,18 @@ Bytes weapons_block() {
         weapon.build(parts[0], parts[1]);
         for (const int part : {0, 1})
             if (!parts[part].parts.empty())
-                block.put_fine(weapon_model(weapon.model, part), 16, turned_over(parts[part]));
+                block.put_fine(weapon_model(weapon.model, part), room, turned_over(parts[part]));
+    }
+    for (size_t i = 0; i < std::size(things); ++i) {
+        Solid solid;
+        things[i].build(solid);
+        block.put_fine(body_of(i), room, turned_over(solid));
     }
     return block.bytes();
 }
 
 void hand_weapon_models(ModelBlock& block) {
-    struct Thing {
-        Ptr<DisplayCommand> place;
-        u32 room;
-        void (*build)(Solid& solid);
-    };
-    constexpr Thing things[]{
-        {hand_gun_sights, 640, [](Solid& solid) { sights(solid, 6.5f, 0, 17.5f); }},
-        {long_gun_sights, 640, [](Solid& solid) { sights(solid, 0, 0, 14); }},
-        {lamp_model, 616, lamp},
-        {casing_model, 624, [](Solid& solid) { casing(solid, old_brass, 0.75f, 3.2f); }},
-        {thick_casing_model, 480, [](Solid& solid) { casing(solid, red_lacquer, 1.2f, 6); }},
-    };
-    for (const Thing& thing : things) {
-        Solid solid;
-        thing.build(solid);
-        block.put_fine(thing.place, thing.room, turned_over(solid));
-    }
-    // Magazines fall in the frame of the hand, where x lies ahead.
-    Solid magazine;
-    magazine.box(steel, {-1.8f, -10, -1}, {1.8f, 0, 1});
-    magazine.box(brass, {-2.1f, -10.8f, -1.2f}, {2.1f, -10, 1.2f});
-    block.put_fine(magazine_model, 216, magazine);
+    for (size_t i = 0; i < std::size(things); ++i) block.put(things[i].place, 16, {gfx::call(body_of(i))});
 }
 
 Bytes long_magazine_block() {

@@ -91,8 +91,10 @@ void Solid::plate(Paint paint, const std::vector<std::array<float, 2>>& outline,
             const Point place = corner(i) - inwards * (edge / (1 + dot(outwards(i), outwards(i + count - 1))));
             return ModelCorner{place + Point{side * half_width, 0, 0}, {}, normal_bytes({side, 0, 0})};
         };
-        const auto rim = [&](size_t of, size_t at, float to) {
-            return ModelCorner{corner(at) + Point{to * (half_width - edge), 0, 0}, {}, normal_bytes(outwards(of))};
+        const auto rim = [&](size_t of, size_t at, float to) { // round where it turns by less than 50 degrees
+            const Point before = outwards(at + count - 1), after = outwards(at);
+            const Point normal = dot(before, after) > 0.64f ? unit(before + after) : outwards(of);
+            return ModelCorner{corner(at) + Point{to * (half_width - edge), 0, 0}, {}, normal_bytes(normal)};
         };
         for (size_t i = 2; i < count; ++i)
             side < 0 ? part(paint).push_back({flat(0), flat(i - 1), flat(i)})

@@ -102,5 +102,6 @@ Bytes stage_models();
 void area_brackets(ModelBlock& block);
 void shot_models(ModelBlock& block);
 void hand_weapon_models(ModelBlock& block);
+void prop_models_of_all_stages(ModelBlock& block);
 
 } // namespace cartridge

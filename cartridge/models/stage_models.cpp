@@ -19,6 +19,7 @@ Bytes stage_models() {
     area_brackets(block);
     shot_models(block);
     hand_weapon_models(block);
+    prop_models_of_all_stages(block);
     return block.bytes();
 }
 

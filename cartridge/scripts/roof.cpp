@@ -44,7 +44,7 @@ script victory
     fade in
     say 1s title_line
     picture first_rolls
-    wait 4s
+    wait 6s
     say 1s figures_line
     picture all_roll
     wait 5s

@@ -247,4 +247,105 @@ Wave latch() {
     return once(std::move(samples), c4);
 }
 
+// --- weapons ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Metal on metal, after some time.
+void add_clack(Samples& samples, double after, double pitch, double level) {
+    Samples clack = silence(0.12);
+    for (const double partial : {1.0, 1.71, 2.63, 3.9})
+        add_ringing(clack, pitch * partial, 0.3, 0.014 / partial + 0.004);
+    add_burst(clack, low_pass(noise(0.12, 61), 4500), 0.9, 0.0003, 0.005);
+    const size_t start = size_t(after * rate);
+    for (size_t i = 0; i < clack.size() && start + i < samples.size(); ++i) samples[start + i] += level * clack[i];
+}
+
+/// A blow whose pitch falls.
+void add_thump(Samples& samples, double from, double to, double level, double time) {
+    add(samples, [=](double t) {
+        const double fall = time / 3;
+        const double angle = circle * (to * t + (from - to) * fall * (1 - std::exp(-t / fall)));
+        return level * std::exp(-t / time) * std::sin(angle);
+    });
+}
+
+/// As loud as it can be: what would stand out is pressed down.
+Wave shot_of(Samples samples) {
+    bring_to_full_level(samples);
+    for (double& sample : samples) sample = std::tanh(3 * sample);
+    return once(std::move(samples), c4);
+}
+
+} // namespace
+
+Wave hand_gun_shot() {
+    Samples samples = silence(0.55);
+    add_burst(samples, noise(0.55, 41), 1, 0.0002, 0.009);
+    add_burst(samples, high_pass(low_pass(noise(0.55, 43), 2600), 350), 1.6, 0.001, 0.045);
+    add_burst(samples, low_pass(noise(0.55, 45), 700), 0.8, 0.015, 0.13);
+    add_thump(samples, 240, 75, 0.9, 0.05);
+    add_clack(samples, 0.07, 1500, 0.22);
+    return shot_of(std::move(samples));
+}
+Wave repeater_shot() { // dry, since the next one follows soon
+    Samples samples = silence(0.3);
+    add_burst(samples, high_pass(noise(0.3, 47), 1500), 0.8, 0.0002, 0.007);
+    add_burst(samples, high_pass(low_pass(noise(0.3, 49), 1900), 250), 1.8, 0.001, 0.03);
+    add_thump(samples, 170, 95, 1.1, 0.035);
+    add_clack(samples, 0.05, 900, 0.4);
+    return shot_of(std::move(samples));
+}
+Wave scatter_gun_shot() {
+    Samples samples = silence(0.95);
+    add_burst(samples, noise(0.95, 51), 0.8, 0.0003, 0.02);
+    add_burst(samples, low_pass(noise(0.95, 53), 1100), 2, 0.002, 0.09);
+    add_burst(samples, low_pass(noise(0.95, 55), 420), 1.8, 0.02, 0.19);
+    add_thump(samples, 130, 46, 1.4, 0.11);
+    add_clack(samples, 0.37, 620, 0.3); // back
+    add_clack(samples, 0.52, 780, 0.36);
+    return shot_of(std::move(samples));
+}
+Wave launch() {
+    Samples samples = silence(1.1);
+    add_thump(samples, 110, 42, 1.2, 0.1);
+    add_burst(samples, high_pass(low_pass(noise(1.1, 57), 900), 120), 1.4, 0.03, 0.28);
+    add_burst(samples, high_pass(low_pass(noise(1.1, 59), 3800), 900), 0.8, 0.09, 0.2);
+    return once(std::move(samples), c4);
+}
+Wave quiet_shot() {
+    Samples samples = silence(0.22);
+    add_burst(samples, high_pass(low_pass(noise(0.22, 63), 3200), 500), 1, 0.002, 0.018);
+    add_thump(samples, 190, 120, 0.35, 0.02);
+    add_clack(samples, 0.05, 1300, 0.5);
+    return once(std::move(samples), c4);
+}
+Wave magazine() { // slides in, and catches
+    Samples samples = silence(0.3);
+    add_burst(samples, high_pass(low_pass(noise(0.3, 65), 2400), 600), 0.35, 0.02, 0.03);
+    add_clack(samples, 0.085, 700, 1);
+    return once(std::move(samples), c4);
+}
+Wave casings() { // it bounces twice more
+    Samples samples = silence(0.4);
+    struct Bounce {
+        double after, level, pitch;
+    };
+    for (const auto& [after, level, pitch] : {Bounce{0, 1, 1}, {0.105, 0.55, 1.03}, {0.17, 0.3, 0.98}})
+        add(samples, [&](double t) {
+            if (t < after) return 0.0;
+            double sum = 0;
+            for (const double partial : {2750.0, 4180.0, 5630.0})
+                sum += std::exp(-(t - after) / (60 / partial)) * std::sin(circle * partial * pitch * (t - after));
+            return level * sum;
+        });
+    return once(std::move(samples), c4);
+}
+Wave thick_casing() { // hollow
+    Samples samples = silence(0.3);
+    for (const double after : {0.0, 0.12}) add_clack(samples, after, 430, after > 0 ? 0.4 : 1);
+    add_ringing(samples, 640, 0.4, 0.03);
+    return once(std::move(samples), c4);
+}
+
 } // namespace cartridge

@@ -39,8 +39,20 @@ Wave impact();
 Wave hinge();
 Wave latch();
 
+// Weapons, each with its own mechanics.
+Wave hand_gun_shot();
+Wave repeater_shot();
+Wave scatter_gun_shot(); // and the pump
+Wave launch();
+Wave quiet_shot();
+Wave magazine();
+Wave casings();
+Wave thick_casing();
+
 // What the two sample banks consist of, in this order.
 inline constexpr MakeWave* song_waves[]{pad, mallet, bass, flute, cello, kick, snare, rim, shaker, cymbal};
-inline constexpr MakeWave* effect_waves[]{mallet, click, beep, scuff, gunshot, impact, hinge, latch};
+inline constexpr MakeWave* effect_waves[]{mallet,     click,    beep,          scuff,         gunshot,          impact,
+                                          hinge,      latch,    hand_gun_shot, repeater_shot, scatter_gun_shot, launch,
+                                          quiet_shot, magazine, casings,       thick_casing};
 
 } // namespace cartridge

@@ -13,7 +13,7 @@ union EventProgress {
     Field<0x000, u32> timers;       // a bit for each counter that time counts
     Array<0x004, u32, 32> counters; // of the scripts
     Array<0x084, u32, 4> flags;     // see game/events/game_flags.hpp
-    Array<0x094, u32, 512> done; // 128 bits for the scripts of each archive
+    Array<0x094, u32, 512> done;    // 128 bits for the scripts of each archive
     Field<0x894, u8> checkpoint;    // reached last; also the id of the markers where it lies
     Field<0x895, u8> map;           // of the checkpoint
     Field<0x896, u8> parameter;     // 255 is none
@@ -77,11 +77,11 @@ union StageProgress {
 static_assert(fits(&StageProgress::difficulty, &StageProgress::stage, &StageProgress::health, &StageProgress::flags,
                    &StageProgress::areas_seen, &StageProgress::fields, &StageProgress::items,
                    &StageProgress::player_mode, &StageProgress::weapon, &StageProgress::hand_gun_rounds,
-                   &StageProgress::repeater_rounds, &StageProgress::scatter_gun_rounds, &StageProgress::frames, &StageProgress::hits_taken, &StageProgress::deaths,
-                   &StageProgress::prop_shares, &StageProgress::props, &StageProgress::character_shares,
-                   &StageProgress::characters, &StageProgress::life_restored, &StageProgress::kills,
-                   &StageProgress::clean_hits, &StageProgress::remedies_used, &StageProgress::starts_at_checkpoint,
-                   &StageProgress::weapons_used));
+                   &StageProgress::repeater_rounds, &StageProgress::scatter_gun_rounds, &StageProgress::frames,
+                   &StageProgress::hits_taken, &StageProgress::deaths, &StageProgress::prop_shares,
+                   &StageProgress::props, &StageProgress::character_shares, &StageProgress::characters,
+                   &StageProgress::life_restored, &StageProgress::kills, &StageProgress::clean_hits,
+                   &StageProgress::remedies_used, &StageProgress::starts_at_checkpoint, &StageProgress::weapons_used));
 
 inline constexpr Global<0x80137990, EventProgress> event_progress;
 inline constexpr Global<0x80158760, StageProgress> stage_progress;

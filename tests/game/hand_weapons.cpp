@@ -244,7 +244,7 @@ struct HandWeaponPictures : testing::Test {
     }
     static void pose(int motion) {
         request_animation(her(), s16(motion));
-        for (int frame = 0; frame < 12; ++frame) {
+        for (int frame = 0; frame < 24; ++frame) {
             character_pose_update(pointer_to(her()));
             skeleton_pose_prepare(pointer_to(her()));
             update_weapons();
@@ -292,8 +292,7 @@ TEST_F(HandWeaponPictures, AreAsTheyWere) {
         muzzle_flash_spawn(her().slot, at.x, at.y, at.z, angles);
         update<muzzle_flash_update>();
         rows[1].push_back(look(-110, 60, 45, 40));
-        update<muzzle_flash_update>();
-        update<muzzle_flash_update>();
+        object_free(all<muzzle_flash_update>()[0]);
     }
     Picture sheet{rows[0][0].width * u32(std::size(weapons)), rows[0][0].height * 2, {}};
     for (const auto& row : rows)

@@ -87,7 +87,7 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
     play.start(5);
     event_player_died();
     play.step(2);
-    EXPECT_EQ(pending_track, 8);
+    EXPECT_EQ(int(pending_track), 8);
     EXPECT_EQ(loaded_event_archive, common_event_archive);
     play.step(6 * 30);
     EXPECT_EQ(current_map, 5);

@@ -6,12 +6,16 @@
 #include "game/stage/stages.hpp"
 
 namespace cartridge {
-void events_data();
 void stages_data();
 }
 
 inline void put_made_up_stages() {
-    cartridge::events_data();
+    using game::EventCommand, game::event_command_formats;
+    game::event_command_code[EventCommand::switch_archive] = game::switch_archive_code;
+    game::event_command_code[EventCommand::checkpoint] = game::checkpoint_code;
+    for (const u32 command : {EventCommand::wait, EventCommand::switch_archive, EventCommand::checkpoint})
+        event_command_formats[command].operand_count = 1;
+    event_command_formats[EventCommand::wait].wide_operands = 1;
     cartridge::stages_data();
     for (u32 stage = 0; stage < game::first_maps.count; ++stage) game::first_maps[stage] = u8(2 * stage);
 }

@@ -1,0 +1,84 @@
+#include "game/effects/sprites.hpp"
+
+#include "game/camera/camera.hpp"
+#include "game/game_state.hpp"
+#include "game/graphics/frame.hpp"
+#include "game/math/bearings.hpp"
+#include "vesperin/os_routines.hpp"
+
+#include <numbers>
+
+namespace game {
+
+Ptr<ObjectSlot> sprite_spawn(const SpriteStart& start, ObjectRoutine update, ObjectRoutine draw) {
+    const Ptr<ObjectSlot> slot = object_alloc(2, 4, start.draw_key);
+    if (!slot) return slot;
+    slot->role = effect_role;
+    slot->enable_bits |= event_is_updated;
+    slot->update = update;
+    slot->draw = draw;
+    const Sprite& sprite = sprite_of(slot);
+    *sprite.position = start.place;
+    *sprite.angles = start.angles;
+    *sprite.scale = start.scale;
+    *sprite.motion = Point{};
+    sprite.timer = sprite.counter = 0;
+    sprite.model = start.model;
+    sprite.in_use = start.in_use;
+    sprite.variant = 0;
+    sprite_place(slot);
+    return slot;
+}
+
+void sprite_place(Ptr<ObjectSlot> slot) {
+    effect_matrix_build(sprite_of(slot).effect);
+    slot->drawable = 1;
+}
+void sprite_stand(const Sprite& sprite) {
+    matrix_start();
+    copy(current_matrix->translation, sprite.position);
+    matrix_copy(sprite.matrix, current_matrix);
+}
+
+// --- drawing ---------------------------------------------------------------------------------------------------------
+
+void face_viewer(Point place, const Facing& facing) {
+    if (!game_mode_bits.has(mode_event) && !event_camera_on) {
+        const Ptr<Camera> camera = cameras[view_index];
+        if (!camera) return;
+        second_matrix_rotate_y(float(camera->yaw + facing.turn));
+        if (facing.tilts) second_matrix_rotate_x(camera->pitch);
+        return;
+    }
+    constexpr float quarter_turn = std::numbers::pi_v<float> / 2;
+    const Point eye = event_eye[0];
+    second_matrix_rotate_y(atan2_f32(eye.x - place.x, eye.z - place.z));
+    if (facing.tilts) second_matrix_rotate_x(atan2_f32(plan_distance(place, eye), eye.y - place.y) - quarter_turn);
+}
+
+static Ptr<FixedMatrix> matrix_of_view(const Sprite& sprite) {
+    const Ptr<FixedMatrix> matrix = pointer_to(sprite.view_matrices[view_index & 3]);
+    matrix_to_fixed(second_matrix, matrix);
+    return matrix;
+}
+Ptr<FixedMatrix> sprite_matrix(const Sprite& sprite) {
+    matrix_copy(second_matrix, sprite.matrix);
+    return matrix_of_view(sprite);
+}
+Ptr<FixedMatrix> sprite_matrix(const Sprite& sprite, const Facing& facing) {
+    matrix_copy(second_matrix, sprite.matrix);
+    face_viewer(*sprite.position, facing);
+    if (facing.scales) second_matrix_compose(sprite.scale->x, sprite.scale->y, sprite.scale->z);
+    return matrix_of_view(sprite);
+}
+
+void sprite_draw(Ptr<FixedMatrix> matrix, const SpriteLook& look, Ptr<DisplayCommand> model) {
+    using namespace gfx;
+    append(main_gfx_pointer, {load_matrix(matrix), pipe_sync()});
+    load_image(look.image, look.shape);
+    append(main_gfx_pointer, {primitive_colour(look.bright, 255), environment_colour(look.dim), call(model)});
+}
+
+s32 chance_below(s32 power_of_two) { return s32(u32(osGetCount_trelix()) & u32(power_of_two - 1)); }
+
+} // namespace game
