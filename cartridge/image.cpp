@@ -140,7 +140,11 @@ Bytes build_image(std::span<const Data> data, std::span<const Asset> assets) {
             claims.put(subject.subject, address - offset_of_memory_start, {&first[at], 1});
         }
     }
-    for (const Asset& asset : assets) claims.put(asset.subject, asset.offset.value, asset.make());
+    for (const Asset& asset : assets) {
+        const Bytes bytes = asset.make();
+        if (bytes.size() > asset.room) refuse(asset.subject, "the game loads less than there is", asset.offset.value);
+        claims.put(asset.subject, asset.offset.value, bytes);
+    }
 
     image.resize((std::max<size_t>(image.size(), 0x101000) + 3) & ~size_t(3)); // the boot reads 1 MiB from 0x1000
     return image;

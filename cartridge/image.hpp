@@ -29,13 +29,15 @@ struct Asset {
     const char* subject;
     CartridgeOffset offset;
     Bytes (*make)();
+    u32 room = ~0u; // as much of it as the game loads
 };
 
 // What the sample cartridge consists of: contents.cpp.
 extern const std::span<const Data> initialised_data;
 extern const std::span<const Asset> assets;
 
-/// Builds the image. Throws when two subjects claim the same bytes, or when one writes where the game has no data.
+/// Builds the image. Throws when two subjects claim the same bytes, when one writes where the game has no data, or when
+/// an asset is larger than its room.
 Bytes build_image(std::span<const Data> data, std::span<const Asset> assets);
 
 /// The game's packed archive, read one entry at a time. In words: the count, where each entry starts, where the last

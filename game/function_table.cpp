@@ -33,6 +33,14 @@ namespace game {
     MODULE(controller_manager)                                                                                         \
     MODULE(controller_pak)                                                                                             \
     MODULE(rumble)                                                                                                     \
+    MODULE(actor)                                                                                                      \
+    MODULE(acting)                                                                                                     \
+    MODULE(sequence)                                                                                                   \
+    MODULE(scene_camera)                                                                                               \
+    MODULE(view)                                                                                                       \
+    MODULE(special_action)                                                                                             \
+    MODULE(player_order)                                                                                               \
+    MODULE(wall_beside)                                                                                                \
     MODULE(event_wait)                                                                                                 \
     MODULE(event_script)                                                                                               \
     MODULE(event_trigger)                                                                                              \
@@ -87,6 +95,24 @@ namespace game {
     MODULE(map_table)                                                                                                  \
     MODULE(map_memory)                                                                                                 \
     MODULE(saved_enemy)                                                                                                \
+    MODULE(enemy_keeper)                                                                                               \
+    MODULE(enemy_update)                                                                                               \
+    MODULE(enemy_state)                                                                                                \
+    MODULE(enemy_animation)                                                                                            \
+    MODULE(enemy_turning)                                                                                              \
+    MODULE(enemy_wall)                                                                                                 \
+    MODULE(enemy_way)                                                                                                  \
+    MODULE(enemy_sense)                                                                                                \
+    MODULE(enemy_hit)                                                                                                  \
+    MODULE(enemy_duty)                                                                                                 \
+    MODULE(enemy_fighting)                                                                                             \
+    MODULE(enemy_fall)                                                                                                 \
+    MODULE(opponent)                                                                                                   \
+    MODULE(opponent_sense)                                                                                             \
+    MODULE(opponent_phase)                                                                                             \
+    MODULE(opponent_choice)                                                                                            \
+    MODULE(opponent_state)                                                                                             \
+    MODULE(opponent_attack)                                                                                            \
     MODULE(progress)                                                                                                   \
     MODULE(stage)                                                                                                      \
     MODULE(stage_step)                                                                                                 \
@@ -99,6 +125,21 @@ namespace game {
     MODULE(front_end_drawing)                                                                                          \
     MODULE(main_menu)                                                                                                  \
     MODULE(dialog)                                                                                                     \
+    MODULE(menu)                                                                                                       \
+    MODULE(menu_choice)                                                                                                \
+    MODULE(menu_drawing)                                                                                               \
+    MODULE(menu_label)                                                                                                 \
+    MODULE(menu_screen)                                                                                                \
+    MODULE(result)                                                                                                     \
+    MODULE(countdown)                                                                                                  \
+    MODULE(pause_screen)                                                                                               \
+    MODULE(pause_page)                                                                                                 \
+    MODULE(page_frame)                                                                                                 \
+    MODULE(scene_view)                                                                                                 \
+    MODULE(figure_on_screen)                                                                                           \
+    MODULE(save_file)                                                                                                  \
+    MODULE(pak_dialog)                                                                                                 \
+    MODULE(note_list)                                                                                                  \
     MODULE(bearing)                                                                                                    \
     MODULE(body_box)                                                                                                   \
     MODULE(wall)                                                                                                       \
@@ -170,7 +211,15 @@ namespace game {
     MODULE(standing)                                                                                                   \
     MODULE(moving)                                                                                                     \
     MODULE(player_state)                                                                                               \
-    MODULE(player_action)                                                                                              \
+    MODULE(aim_turn)                                                                                                   \
+    MODULE(hit_reaction)                                                                                               \
+    MODULE(target)                                                                                                     \
+    MODULE(reloading)                                                                                                  \
+    MODULE(aiming)                                                                                                     \
+    MODULE(blow)                                                                                                       \
+    MODULE(player_wall)                                                                                                \
+    MODULE(approach)                                                                                                   \
+    MODULE(action_button)                                                                                              \
     MODULE(player_update)                                                                                              \
     MODULE(player_creation)                                                                                            \
     MODULE(door)                                                                                                       \
@@ -186,6 +235,25 @@ namespace game {
     MODULE(cradle)                                                                                                     \
     MODULE(great_bird)                                                                                                 \
     MODULE(flying_machine)                                                                                             \
+    MODULE(flame)                                                                                                      \
+    MODULE(fire_grid)                                                                                                  \
+    MODULE(ring)                                                                                                       \
+    MODULE(ripple)                                                                                                     \
+    MODULE(spark)                                                                                                      \
+    MODULE(debris)                                                                                                     \
+    MODULE(glow)                                                                                                       \
+    MODULE(trail_flame)                                                                                                \
+    MODULE(lamp_light)                                                                                                 \
+    MODULE(cloth)                                                                                                      \
+    MODULE(sheet)                                                                                                      \
+    MODULE(water)                                                                                                      \
+    MODULE(carried_model)                                                                                              \
+    MODULE(display)                                                                                                    \
+    MODULE(life_bar)                                                                                                   \
+    MODULE(weapon_box)                                                                                                 \
+    MODULE(ammunition)                                                                                                 \
+    MODULE(target_mark)                                                                                                \
+    MODULE(area_map)                                                                                                   \
     MODULE(pending)
 
 #define MODULE(name) extern const std::span<const guest::RoutineEntry> name##_routines;

@@ -5,6 +5,7 @@
 #include "libtrelix/safe_files.hpp"
 #include "libtrelix/transfers.hpp"
 #include "platform/files.hpp"
+#include "vesperin/callbacks.hpp"
 
 #include <algorithm>
 #include <atomic>
@@ -159,8 +160,14 @@ static bool is_file(const Files& files, s32 number) {
 namespace game {
 using namespace trelix;
 
+/// Nobody shall be asked which of four paks to use when he has one controller.
+static bool is_connected(u32 controller) {
+    const auto info = vesperin::callbacks().input.get_connected_device_info;
+    return !info || info(controller).device != vesperin::Device::none;
+}
+
 s32 pak_os_init_trelix(Ptr<vesperin::GuestMessageQueue> queue, Ptr<vesperin::PakHandle> pak, u32 controller) {
-    if (controller >= paks.size()) return pak_missing;
+    if (controller >= paks.size() || !is_connected(controller)) return pak_missing;
     pak->status = 1;
     pak->queue = queue;
     pak->controller = controller;

@@ -153,7 +153,7 @@ static Shape forest(float foot, float height, unsigned seed) {
     return trees;
 }
 
-Picture title_picture(float scale) {
+Picture castle_at_dusk(float scale) {
     Picture picture(320, 240, scale);
     constexpr Point sun{178, 64};
     constexpr float radius = 43;
@@ -193,7 +193,11 @@ Picture title_picture(float scale) {
     land(forest(196, 16, 31), 180, rgb(0x171122), 215, rgb(0x1d1529));
     land(forest(218, 44, 47), 180, rgb(0x0a0810), 240, rgb(0x08070d));
     picture.fill(picture.mask(moved(kestrel(), {208, 42}, 30, -0.16f)), [](Point) { return rgb(0x140d1a); });
+    return picture;
+}
 
+Picture title_picture(float scale) {
+    Picture picture = castle_at_dusk(scale);
     write_name(picture);
     return picture;
 }

@@ -1,9 +1,12 @@
 /// Images of effects, in the block that all stages unpack. The game finds each by its address there.
 #include "cartridge/compress.hpp"
+#include "cartridge/models/effects.hpp"
 #include "cartridge/models/hand_weapons.hpp"
 #include "cartridge/models/muzzle_flash.hpp"
 
 #include "game/characters/shadows.hpp"
+#include "game/effects/glows.hpp"
+#include "game/effects/sheets.hpp"
 #include "game/stage/stage_data.hpp"
 #include "game/weapons/hand/hit_glow.hpp"
 
@@ -36,6 +39,10 @@ constexpr Image images[]{
     {game::hit_glow_image, hit_glow_bytes},
     {muzzle_flash_images, muzzle_flash_bytes},
     {weapons_block_start, weapons_block},
+    {game::drifting_image, drifting_image_bytes},
+    {game::flight_spark_image, flight_spark_bytes},
+    {flame_frames.start, sprite_images},
+    {light_models_start, light_models},
 };
 
 } // namespace

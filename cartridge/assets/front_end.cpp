@@ -4,10 +4,13 @@
 #include "cartridge/art/textures.hpp"
 #include "cartridge/event_pictures.hpp"
 #include "cartridge/fonts.hpp"
+#include "cartridge/menu_pictures.hpp"
 #include "cartridge/sprites.hpp"
 #include "game/front_end/main_menu.hpp"
 #include "game/front_end/title_codes.hpp"
+#include "game/hud/display.hpp"
 #include "game/pending.hpp"
+#include "game/saves/save_file.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/two_d/fonts.hpp"
@@ -20,8 +23,8 @@ using namespace game;
 
 // --- the title and its menus -----------------------------------------------------------------------------------------
 
-// The title has four texels for each pixel of the console, for those who play in higher resolutions.
-constexpr u16 title_width = 640, title_height = 480;
+// The title has more texels than the console has pixels, for those who play in higher resolutions.
+constexpr u16 title_width = 512, title_height = 384;
 constexpr u32 palette_size = 512, title_size = palette_size + title_width * title_height;
 
 enum LabelSprite : u32 {
@@ -64,7 +67,7 @@ static Bytes picture(const Label& label) {
 }
 
 static Bytes title_art_entry() {
-    const art::Indexed title = indexed(softened(reduced(art::title_picture(4), 2)));
+    const art::Indexed title = indexed(softened(reduced(art::title_picture(3.2f), 2)));
     Bytes entry = title.palette;
     entry.insert(entry.end(), title.texels.begin(), title.texels.end());
     for (const Label& label : labels) {
@@ -82,8 +85,8 @@ static void put_title_sprites() {
                 .height = title_height,
                 .texels = front_end_art.address + palette_size,
                 .palette = front_end_art.address,
-                .scale_x = 0.5f,
-                .scale_y = 0.5f});
+                .scale_x = 0.625f,
+                .scale_y = 0.625f});
 
     u32 texels = front_end_art.address + title_size;
     for (const Label& label : labels) {
@@ -136,15 +139,19 @@ static void put_logo_sprites() {
     put_roll_sprites(place);
 }
 
+Bytes display_pictures();
+
 Bytes two_d_art_archive() {
     constexpr size_t entry_count = 17, text_page_art = 15;
     std::vector<Bytes> entries(entry_count);
     entries[title_art] = title_art_entry();
+    entries[display_art_entry] = display_pictures();
     entries[10] = ground_art();
     entries[11] = sky_art();
     entries[14] = card_art();
     entries[logo_art] = logo_art_entry();
     entries[text_page_art] = escape_pictures();
+    for (MenuArt& art : menu_art()) entries[art.entry] = std::move(art.bytes);
     return pack_archive(entries);
 }
 
@@ -192,7 +199,8 @@ void front_end_data() {
 
     pending_track = no_track;
     for (u32 track = 0; track < track_reverbs.count; ++track) track_reverbs[track] = u8(30);
-    for (u32 i = 0; i < last_stage_tracks.count; ++i) last_stage_tracks[i] = u8(5 + i);
+    constexpr u8 castle = 14; // one for all: the game chooses anew in every frame
+    for (u32 i = 0; i < last_stage_tracks.count; ++i) last_stage_tracks[i] = castle;
 }
 
 } // namespace cartridge

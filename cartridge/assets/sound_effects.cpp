@@ -45,7 +45,7 @@ static const SoundEffect effects[]{
     {{33}, 72, {part(repeater_shot, natural, 118, "a3/4 r/8")}},
     {{55}, 70, {part(gunshot, natural, 127, "c4/2 r/8")}},
     // An empty weapon; a magazine comes out, goes in, falls down; casings.
-    {{72}, 60, {part(latch, natural, 112, "g5/8 r/8")}},
+    {{72}, 60, {part(latch, natural, 112, "a4/8 r/8")}},
     {{40}, 60, {part(magazine, natural, 100, "f4/4 r/8")}},
     {{41}, 60, {part(magazine, natural, 122, "c4/4 r/8")}},
     {{93}, 40, {part(latch, natural, 108, "e4/4 r/8")}},
@@ -65,6 +65,25 @@ static const SoundEffect effects[]{
     // Machines. Doors have a motor, and the latch before it or behind it.
     {{60, 178}, 15, {part(hinge, {1, 0, 20, 127, 0, 127, 30}, 70, "d2/1 r/8")}},
     {{105, 176, 177}, 50, {part(hinge, humming, 84, "f2/8 g/2 f/8 r/8")}},
+    // Doors on hinges, light and heavy, and such that rise.
+    {{45},
+     50,
+     {part(latch, natural, 112, "e4/8 r/16"), part(hinge, {1, 0, 3, 127, 0, 127, 12}, 64, "r/16 c4/8 d/8 c/8 r/8")}},
+    {{35},
+     50,
+     {part(latch, natural, 122, "b3/8 r/16"), part(hinge, {1, 0, 4, 127, 0, 127, 14}, 78, "r/8 e3/4 f/4 e/8 r/8")}},
+    {{46}, 50, {part(impact, natural, 104, "a4/8 r/8"), part(latch, natural, 112, "r/32 e4/8 r/8")}},
+    {{37}, 50, {part(impact, natural, 118, "c4/4 r/8"), part(latch, natural, 122, "r/32 a3/4 r/8")}},
+    {{50, 102}, 50, {part(latch, natural, 122, "f3/8 r/8"), part(hinge, humming, 84, "r/16 d2/2 e/2 r/8")}},
+    {{51, 103, 104}, 50, {part(impact, natural, 118, "f3/4 r/8"), part(latch, natural, 118, "r/32 d3/4 r/8")}},
+    // Glass, sparks, a beam that burns, and the engine of what flies.
+    {{92},
+     60,
+     {part(mallet, natural, 110, "b5/32 f5 a5 e5/16 b5/32 g5/8 r/4"),
+      part(click, natural, 127, "a5/32 e5 r/32 b5 r/8")}},
+    {{181, 182}, 30, {part(click, natural, 120, "b5/32 r/32 f5/32 a5 r/8"), part(scuff, natural, 96, "b4/16 r/8")}},
+    {{179}, 70, {part(beep, {1, 0, 2, 127, 0, 127, 6}, 76, "b4/16 a/16 r/16"), part(scuff, natural, 118, "f4/4 r/8")}},
+    {{116}, 60, {part(hinge, humming, 96, "(d2/16 f/16)*120 r/8")}},
     {{38}, 50, {part(latch, natural, 120, "c4/4"), part(hinge, humming, 84, "r/16 f2/8 g/2 r/8")}},
     {{39}, 50, {part(hinge, humming, 84, "g2/2 f/8 r/8"), part(latch, natural, 124, "r/2 r/8 a3/4")}},
 };

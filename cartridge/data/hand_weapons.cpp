@@ -1,6 +1,7 @@
 /// Weapons in the hand: how they look, fire, are reloaded and flash.
 #include "cartridge/models/hand_weapons.hpp"
 #include "cartridge/display_list.hpp"
+#include "cartridge/figures/motions.hpp"
 #include "cartridge/models/muzzle_flash.hpp"
 
 #include "game/weapons/hand/attachments.hpp"
@@ -80,12 +81,11 @@ void firing() {
     for (u32 i = 0; i < slide_way.count; ++i) slide_way[i] = slide[i];
     for (u32 i = 0; i < pump_way.count; ++i) pump_way[i] = pump[i];
 
-    // Whole frames of the motion, in which the left hand takes the empty magazine out and brings a full one.
     const ReloadFrames& frames = *reload_frames;
-    frames.magazine_out = frames.repeaters_magazine_out = 12;
-    frames.hidden_from = 11;
-    frames.hidden_until = frames.repeaters_magazine_in = frames.magazine_in = 29;
-    frames.slide_closes = 32;
+    frames.magazine_out = frames.repeaters_magazine_out = magazine_out_frame;
+    frames.hidden_from = magazine_out_frame - 1;
+    frames.hidden_until = frames.repeaters_magazine_in = frames.magazine_in = magazine_in_frame;
+    frames.slide_closes = magazine_in_frame + 3;
     frames.barrel_turn = 0.6;
 }
 

@@ -1,14 +1,19 @@
 /// How players walk, stand and turn.
 #include "cartridge/image.hpp"
 
-#include "game/player/actions.hpp"
+#include "game/player/action_button.hpp"
+#include "game/player/aiming.hpp"
+#include "game/player/approaches.hpp"
+#include "game/player/blows.hpp"
 #include "game/player/control.hpp"
 #include "game/player/gait.hpp"
 #include "game/player/moving.hpp"
 #include "game/player/player_update.hpp"
+#include "game/player/reloading.hpp"
 #include "game/player/standing.hpp"
 #include "game/player/states.hpp"
 #include "game/player/stick.hpp"
+#include "game/player/walls.hpp"
 
 #include <numbers>
 
@@ -28,9 +33,11 @@ enum Motion : s16 {
     walk_left = 4,
     run_right = 5,
     run_left = 6,
-    hold_weapon = 10,
-    reload = 13,
     lean_at_wall = 22,
+    step_right = 31,
+    step_left = 32,
+    aim_briefly = 34,
+    aim_briefly_crouched = 37,
 };
 
 // --- animations ------------------------------------------------------------------------------------------------------
@@ -49,13 +56,14 @@ void stances() {
     put_row(*crouching, crouch);
     put_row(*going_down, crouch);
 
+    put(turns_from_right_wall, lean_at_wall);
+    put(turns_from_left_wall, lean_at_wall);
     put(standing_at_wall, lean_at_wall);
     put(crouching_at_wall, lean_at_wall);
     put(going_down_at_wall, lean_at_wall);
     put(rising_at_wall, lean_at_wall);
-    put(reloading, reload);
-    put(reloading_crouched, reload);
-    for (u32 i = 0; i < leaning_aims.count; ++i) put(leaning_aims[i].by_shot_class, hold_weapon);
+    for (u32 i = 0; i < leaning_aims.count; ++i)
+        put(leaning_aims[i].by_shot_class, i < 2 ? aim_briefly : aim_briefly_crouched);
 }
 
 /// Who goes straight on begins with his left foot, all others with the right one: so the next step finds the other.
@@ -67,12 +75,12 @@ void first_steps() {
     };
     const Ptr<FirstSteps> walk_ahead = steps(walk_left, walk_left), walk = steps(walk_right, walk_right);
     const Ptr<FirstSteps> run_ahead = steps(walk_left, run_left), run = steps(walk_right, run_right);
-    const Ptr<FirstSteps> along_wall = steps(lean_at_wall, lean_at_wall);
+    const Ptr<FirstSteps> left = steps(step_left, step_left), right = steps(step_right, step_right); // along a wall
     for (u32 gait = 0; gait < slow_starts.count; ++gait) {
         const bool ahead = gait % 5 == 0;
         slow_starts[gait] = ahead ? walk_ahead : walk;
         quick_starts[gait] = ahead ? run_ahead : run;
-        starts_at_wall[gait] = along_wall;
+        starts_at_wall[gait] = gait < 5 ? left : right;
     }
 }
 

@@ -66,8 +66,8 @@ void put_breakables() {
         burst->gravity = gravity;
     }
     touch_reach = 60;
-    fall_constants->gravity = gravity;
-    fall_constants->bounce = -0.3;
+    carried_fall->gravity = gravity;
+    carried_fall->bounce = -0.3;
     const JarConstants& jars = *jar_constants;
     jars.flat_bounce = jars.spin_bounce = 0.6, jars.upward_bounce = -0.4, jars.gravity = gravity;
     for (s32 i = 0; i < 3; ++i) {
@@ -124,7 +124,7 @@ void put_plain_props() {
     *splinter_size = {30, 30, 30};
     explosion_height = 20;
     lying_weapon_turn = 0.05;
-    const SparkConstants& sparks = *spark_constants;
+    const SparkBoxConstants& sparks = *spark_box_constants;
     sparks.spread = 2, sparks.height_step = 20, sparks.heard_within = 1500;
 
     u32 speed = 0;

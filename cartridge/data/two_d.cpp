@@ -24,9 +24,10 @@ static void put_brackets() {
                            combine(tinted, tinted),
                        });
     put(end_2d_list, {
+                         // Back to what a view covers: effects may be drawn behind the display.
+                         scissor(14 * 4, 14 * 4, 306 * 4, 230 * 4),
                          pipe_sync(),
-                         cycle_type(two_cycles),
-                         texture_perspective(true),
+                         high_mode(19, 3, two_cycles << 1 | 1), // with perspective
                          texture_lookup(no_lookup),
                          texture_filter(bilinear),
                          depth_from_primitive(false),
@@ -49,13 +50,18 @@ static void put_filled(const Sprite2D& sprite, guest::GlobalArray<Address, u8, 8
                  .scale_y = height});
 }
 
-/// Panels fade from one side to the other: the first to the right, the second downwards.
+/// The first panel is clear at both ends, for the middle of the screen stays free between two of them. The second fades
+/// downwards.
 static void put_panels() {
     constexpr GlobalArray<0x8010B0A0, u8, 16> shades;
     for (u32 i = 0; i < shades.count; ++i) shades[i] = u8(255 - 8 * i);
+    constexpr GlobalArray<0x8010B130, u8, 16> ends;
+    for (u32 i = 0; i < ends.count; ++i) ends[i] = u8(0xF0 | std::min({15u, 4 * i, 2 * (15 - i)})); // white, more or less there
     SpriteSettings panel{
-        .format = gfx::grey, .texel_size = gfx::bits_8, .width = shades.count, .height = 1, .texels = shades.address};
+        .format = gfx::grey_alpha, .texel_size = gfx::bits_8, .width = shades.count, .height = 1, .texels = ends.address};
     put(*panel_sprite_a, panel);
+    panel.format = gfx::grey;
+    panel.texels = shades.address;
     std::swap(panel.width, panel.height);
     put(*panel_sprite_b, panel);
 }

@@ -1,6 +1,5 @@
 /// Where the game finds figures and animations.
 #include "cartridge/compress.hpp"
-#include "cartridge/display_list.hpp"
 #include "cartridge/figures/figures.hpp"
 #include "cartridge/figures/motions.hpp"
 #include "cartridge/sound/blocks.hpp"

@@ -1,7 +1,5 @@
 #include "cartridge/figures/figure_model.hpp"
 
-#include "cartridge/display_list.hpp"
-
 #include <algorithm>
 #include <numbers>
 

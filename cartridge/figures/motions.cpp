@@ -214,8 +214,8 @@ Score reload() {
         .at(27, to_weapon)
         .at(31, pushed)
         .at(43, aiming)
-        .sound(12, magazine_out)
-        .sound(29, magazine_in);
+        .sound(magazine_out_frame, magazine_out)
+        .sound(magazine_in_frame, magazine_in);
 }
 
 /// With a push of the other leg, low over the ground.
@@ -557,7 +557,15 @@ const std::vector<Score>& motions() {
                                         shot(5, 0.6f),
                                         scatter_gun_shot(),
                                         sidestep(-1),
-                                        sidestep(1)};
+                                        sidestep(1),
+                                        Score(17, Score::again).at(1, standing),
+                                        Score(17, Score::again).at(1, aiming),
+                                        raise_weapon().standing_as(crouching),
+                                        lower_weapon().standing_as(crouching),
+                                        Score(17, Score::again).at(1, aiming).standing_as(crouching),
+                                        shot(7, 1).standing_as(crouching),
+                                        shot(5, 0.6f).standing_as(crouching),
+                                        scatter_gun_shot().standing_as(crouching)};
     return all;
 }
 
@@ -570,12 +578,15 @@ int motion_of(int animation) {
     static const std::vector<Copies> copies{
         {Motion::crouch, {1052, 1259, 1261, 1291, 1299, 1308, 1316, 1322, 1328, 1329, 1330, 1331, 1332,
                           1333, 1334, 1607, 2200, 2202, 2211, 2215, 2219, 2223, 2226, 2233, 2234}},
-        {Motion::walk_right_first, {1207}},
-        {Motion::walk_left_first, {1337}},
+        {Motion::walk_right_first, {1207, 1824, 2338}},
+        {Motion::walk_left_first, {1337, 1817, 1821, 2331, 2335}},
+        {Motion::run_right_first, {1131, 2120}},
+        {Motion::run_left_first, {1171, 1179, 2134, 2138}},
         {Motion::stairs_right_first, {1185, 1728, 2141}},
         {Motion::stairs_left_first, {1189, 1731, 2144}},
-        {Motion::hold_weapon, {1147, 1148, 1150, 1151, 1152, 1269, 1277, 1278, 1280, 1281, 1282, 1615, 1623, 1624,
-                               1626, 1627, 1628, 1634, 1642, 1643, 1645, 1646, 1647, 1813, 2327, 2362, 2363}},
+        {Motion::hold_weapon, {1147, 1148, 1277, 1278, 1623, 1624, 1642, 1643, 2362, 2363}},
+        {Motion::aim_briefly, {1150, 1151, 1152, 1269, 1280, 1281, 1282, 1615, 1626, 1627, 1628, 1634, 1645, 1646, 1647, 1813, 2327}},
+        {Motion::stand_briefly, {1198, 1201, 1202, 1203, 1204, 1693, 1694, 1811, 1812, 2085, 2086, 2087, 2088, 2325, 2326}},
         {Motion::fire, {2329}},
         {Motion::reload, {1089, 1111, 1249, 1613, 1632, 2105}},
         {Motion::flinch, {1074, 1076, 1243, 1245, 1680, 1682, 1767, 1769, 2080, 2082, 2189, 2191, 2361}},
@@ -589,12 +600,12 @@ int motion_of(int animation) {
         {Motion::climb_over_edge, {1104, 1105, 2316, 2378}},
         {Motion::back_to_wall, {1108, 1109, 1256, 1257, 1697, 2102, 2103, 2197, 2198}},
         {Motion::through_door, {1121, 1122, 1210, 1211, 2111, 2112, 2115, 2161, 2162}},
-        {Motion::look_about, {1116, 1338, 1698, 1812, 1827, 2109, 2110, 2242, 2326, 2341}},
+        {Motion::look_about, {1116, 1338, 1698, 1827, 2109, 2110, 2242, 2341}},
         {Motion::drop, {1049, 1106, 2379}},
-        {Motion::step_right, {1254, 2195}},
-        {Motion::step_left, {1255, 2196}},
+        {Motion::step_right, {1199, 1254, 2195}},
+        {Motion::step_left, {1200, 1255, 2196}},
     };
-    if (animation <= Motion::count) return animation;
+    if (animation <= Motion::last) return animation;
     for (const Copies& group : copies)
         if (std::ranges::find(group.animations, animation) != group.animations.end()) return group.motion;
     return Motion::stand;

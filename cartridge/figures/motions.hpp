@@ -42,13 +42,27 @@ struct Motion {
         scatter_gun_shot,
         step_right,
         step_left,
-        count = step_left
+        count = step_left,
+        // The same as others, but over sooner: who fights decides what to do next when one has ended.
+        stand_briefly,
+        aim_briefly,
+        // With the weapon up while she crouches.
+        raise_weapon_crouched,
+        lower_weapon_crouched,
+        aim_briefly_crouched,
+        hand_gun_shot_crouched,
+        repeater_shot_crouched,
+        scatter_gun_shot_crouched,
+        last = scatter_gun_shot_crouched
     };
 };
 
 /// How far a step of so many frames leads.
 inline constexpr int walk_frames = 16, run_frames = 10;
 inline constexpr float walk_stride = 3.13f * walk_frames, run_stride = 11.0f * run_frames;
+
+/// Frames of the reloading: the left hand takes the old magazine out, and puts a full one in.
+inline constexpr int magazine_out_frame = 12, magazine_in_frame = 29;
 
 /// In the order of their numbers, from 1 on.
 const std::vector<Score>& motions();

@@ -79,6 +79,19 @@ Score Score::mirrored() const {
     return other;
 }
 
+Score Score::standing_as(const Pose& pose) const {
+    Score other = *this;
+    const auto put = [&](Pose& moment) {
+        moment.hip = pose.hip;
+        moment.waist = pose.waist;
+        moment.left_foot = pose.left_foot;
+        moment.right_foot = pose.right_foot;
+    };
+    for (Moment& moment : other.moments) put(moment.pose);
+    if (other.jolted) put(*other.jolted);
+    return other;
+}
+
 std::vector<Score::Moment> Score::whole() const {
     std::vector<Moment> all = moments;
     if (next != rests) {

@@ -35,6 +35,8 @@ public:
 
     /// With the other foot and the other hand.
     Score mirrored() const;
+    /// Chest, head and arms move as here, while hip and feet stay as in another pose.
+    Score standing_as(const Pose& pose) const;
 
     // --- the game's data -----------------------------------------------------------------------------------------
 

@@ -246,6 +246,7 @@ int MapPlan::door(int room, int other, int from, DoorStyle style) {
     made->kind = style.kind;
     made->model = u8(style.model);
     made->flags = style.flags;
+    if (style.kind == door_slides_apart) made->flags |= DoorPlacement::slides_slowly; // one walks through at once
     made->facing = u8(passage.along_x ? 4 : 2);
     return add(doors, made);
 }

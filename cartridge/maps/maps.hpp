@@ -50,7 +50,8 @@ struct PropModel {
         hole,
         bird,              // its body, wings and tail
         cradle = bird + 3, // ten parts
-        count = cradle + 10,
+        platform = cradle + 10,
+        count,
     };
 };
 

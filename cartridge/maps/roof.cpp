@@ -18,15 +18,16 @@ MapPlan roof() {
 
     // The same man in three cloaks. Scripts call one after the other; the routes are where he goes to.
     int call_class = 1;
-    for (const auto& [kind, weapon] : {std::pair(44, 11), {51, 8}, {49, 0}}) {
+    for (const auto& [kind, weapon] : {std::pair(44, 11), {51, 8}, {49, 12}}) {
         put_enemy(plan, top, {5000, 0, 5700}, 180, kind, weapon, call_class, call_class + 1);
         ++call_class;
     }
     plan.route(100, {{5000, 5700}});
     plan.route(102, {{4200, 4200}, {5800, 4200}, {5800, 5800}, {4200, 5800}, {5000, 5000}});
 
-    put_beam(plan, top, {3810, 60, 5000}, 90, true, 0x20);
-    put_beam(plan, top, {6190, 60, 5200}, -90, true, 0x21);
+    // At the far edge, where he goes only when somebody lures him.
+    put_beam(plan, top, {3810, 60, 6060}, 90, true, 0x20);
+    put_beam(plan, top, {6190, 60, 6130}, -90, true, 0x21);
     put_item(plan, top, {3900, 0, 3900}, PropKind::remedy);
     put_item(plan, top, {6100, 0, 3900}, PropKind::rockets);
     return plan;

@@ -57,7 +57,7 @@ MapPlan eyrie() {
         PropPlacement& machine = plan.prop(nest, {x, y, z}, {100, 60, 100}, kind);
         machine.model = kind == PropKind::great_bird ? PropModel::bird
                         : kind == PropKind::cradle   ? PropModel::cradle
-                                                     : PropModel::lift;
+                                                     : PropModel::platform; // both have the last one's
         machine.key = u8(key++);
     }
     return plan;

@@ -105,7 +105,7 @@ CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, 
     enemy.call_class = u8(call_class);
     enemy.event_id = u8(event_id);
     enemy.orders->options = Orders::runs_after;
-    enemy.orders->interval = u8(12);
+    enemy.orders->interval = u8(24);
     return enemy;
 }
 

@@ -36,14 +36,17 @@ MapPlan yard(bool for_title) {
 
     put_moon(plan, ground);
     plan.start(0, ground, {5000, 0, 4200}, 0);
-    if (for_title) return plan;
+    if (for_title) {
+        plan.prop(ground, {5000, 0, 4900}, {1, 1, 1}, PropKind::flying_machine).model = PropModel::bird;
+        return plan;
+    }
 
     plan.exit(shore, Side::bottom, 4890, 16, 0, {.kind = door_swings_apart});
     plan.start(1, shore, {5000, 0, 5900}, 0);   // the checkpoint behind the ford
     plan.start(2, shore, {5000, 0, 5850}, 180); // from the hall
 
     // Two watchmen, who come when the player goes towards them.
-    plan.route(1, {{3700, 4700}, {4700, 4700}, {4700, 4100}, {3700, 4100}});
+    plan.route(1, {{3700, 4700}, {4700, 4700}, {4700, 4100}, {3700, 4100}, {3700, 4700}});
     plan.route(2, {{5600, 6000}, {6300, 6000}});
     CharacterPlacement& first = put_enemy(plan, ground, {3700, 0, 4700}, 90, 3, 1, 1, 2);
     first.orders->route = u8(1);

@@ -100,6 +100,7 @@ Bytes stage_models();
 
 // The subjects' builders.
 void area_brackets(ModelBlock& block);
+void effect_models(ModelBlock& block);
 void shot_models(ModelBlock& block);
 void hand_weapon_models(ModelBlock& block);
 void prop_models_of_all_stages(ModelBlock& block);

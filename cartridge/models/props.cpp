@@ -3,6 +3,7 @@
 
 #include "cartridge/compress.hpp"
 #include "cartridge/display_list.hpp"
+#include "cartridge/stage_blocks.hpp"
 #include "game/props/beams.hpp"
 #include "game/props/flying_machine.hpp"
 #include "game/props/pickups.hpp"
@@ -52,6 +53,15 @@ Solid merged(const Solid& solid) {
     return result;
 }
 
+/// For machines that bring their own light, which comes along z and from below: what points up takes it, too.
+Solid lit_along_z(Solid solid, s8 way) {
+    for (Solid::Part& part : solid.parts)
+        for (ModelTriangle& triangle : part.triangles)
+            for (ModelCorner& corner : triangle)
+                if (s8(corner.colour[1]) > 60) corner.colour = {0, 0, u8(way), 255};
+    return solid;
+}
+
 // --- doors -----------------------------------------------------------------------------------------------------------
 
 /// Half of a leaf, on one side of it. It lies along -z, a second one along +z.
@@ -69,8 +79,12 @@ Solid door(int side, bool is_second) {
         box(dark_iron, 5, 0, 96, band, band + 9);
         for (const float nail : {16.0f, 70.0f}) box(iron, 6, nail, nail + 5, band + 2, band + 7);
     }
-    box(iron, 5.5f, 97, 106, 92, 128); // the lock
-    box(brass, 9, 99, 104, 104, 109);  // and its handle
+    box(iron, 5.5f, 97, 106, 92, 128);   // the lock
+    box(brass, 9, 99, 104, 104, 109);    // and its handle
+    for (Solid::Part& part : leaf.parts) // nobody sees the middle of the wood
+        std::erase_if(part.triangles, [](const ModelTriangle& triangle) {
+            return std::ranges::all_of(triangle, [](const ModelCorner& corner) { return corner.place.x == 0; });
+        });
     return leaf;
 }
 
@@ -258,12 +272,12 @@ Commands glass_triangle(ModelBlock& block, float size) {
 /// A window as long as it is whole.
 void put_pane(ModelBlock& block) {
     using namespace gfx;
-    constexpr Mix tinted{zero, zero, zero, primitive}, in_light{combined, zero, shade, zero};
-    constexpr u32 translucent = 0xC81049D8, glass = 0x9CC4D068;
+    constexpr Mix tinted{zero, zero, zero, primitive};
+    constexpr u32 translucent = 0xC81049D8, glass = 0xA8D0E048, gleam = 0xFFFFFF50;
     block.put(prop_model_place(PropModel::frame), 16, window_frame());
     Commands pane{call(prop_model_place(PropModel::frame)),
                   pipe_sync(),
-                  combine(tinted, tinted, in_light, unchanged),
+                  combine(tinted, tinted, unchanged, unchanged),
                   render_mode(translucent),
                   primitive_colour(glass),
                   geometry(cull_back, 0)};
@@ -271,6 +285,9 @@ void put_pane(ModelBlock& block) {
     const ModelCorner a{{-54, 6, 0}, {}, forwards}, b{{54, 6, 0}, {}, forwards}, c{{54, 154, 0}, {}, forwards},
         d{{-54, 154, 0}, {}, forwards};
     block.draw(pane, {{a, b, c}, {a, c, d}});
+    pane += {pipe_sync(), primitive_colour(gleam)};
+    const auto at = [&](float x, float y) { return ModelCorner{{x, y, 0.5f}, {}, forwards}; };
+    block.draw(pane, {{at(-40, 60), at(-28, 60), at(22, 140)}, {at(-40, 60), at(22, 140), at(10, 140)}});
     pane +=
         {geometry(0, cull_back), pipe_sync(), render_mode(surface_in_fog), primitive_colour(0xFFFFFFFF), lit_texture};
     block.put(prop_model_place(PropModel::pane), 16, pane);
@@ -298,7 +315,8 @@ Bytes props_block() {
     put(PropModel::bird, bird_body());
     put(PropModel::bird + 1, bird_wings());
     put(PropModel::bird + 2, bird_tail());
-    for (int part = 0; part < 10; ++part) put(PropModel::cradle + part, cradle_part(part));
+    for (int part = 0; part < 10; ++part) put(PropModel::cradle + part, lit_along_z(cradle_part(part), 90));
+    put(PropModel::platform, lit_along_z(lift(), -90));
 
     for (int leaf = 0; leaf < 2; ++leaf) {
         put(PropPart::door_first_side + leaf, door(1, leaf == 1));
@@ -373,16 +391,16 @@ void put_piece_numbers(ModelBlock& block) {
     block.put_bytes(piece_numbers_place, bytes);
 }
 
-/// The bird comes over the mountains, passes overhead and is gone after twenty seconds.
+/// The bird crosses the moon behind the keep, comes down to the yard in a wide curve and is gone over its gate
+/// after twenty seconds.
 void put_flight_path(ModelBlock& block) {
-    constexpr float end = 600;
-    constexpr std::array<float, 4> times{0, 200, 400, end};
-    constexpr std::array<std::array<float, 4>, 6> tracks{{{0, 0.05f, 0, -0.1f},
-                                                          {0.6f, 0.3f, 0.1f, 0},
-                                                          {0, 0.2f, -0.1f, 0},
-                                                          {2500, 4200, 5100, 5300},
-                                                          {1500, 900, 1000, 1800},
-                                                          {-1500, 2500, 6500, 11500}}};
+    constexpr std::array<float, 8> times{0, 75, 150, 215, 270, 325, 420, 600};
+    constexpr std::array<std::array<float, 8>, 6> tracks{{{0, 0, 0.1f, 0.2f, 0.2f, -0.1f, -0.4f, -0.3f},
+                                                          {1.6f, 1.6f, 1.9f, 2.8f, 3.6f, 3.8f, 3.4f, 3.4f},
+                                                          {0, 0, 0.3f, 0.5f, 0.4f, 0.1f, 0, 0},
+                                                          {3040, 4270, 5500, 6000, 5800, 5150, 4600, 3500},
+                                                          {1040, 1090, 950, 700, 420, 300, 1500, 3500},
+                                                          {6800, 6800, 6600, 5900, 5200, 4600, 2200, -2500}}};
     Bytes path(sizeof(FlightPath));
     for (size_t track = 0; track < tracks.size(); ++track) {
         Bytes keys(times.size() * 16);

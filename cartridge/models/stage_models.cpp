@@ -1,5 +1,6 @@
 #include "cartridge/display_list.hpp"
 #include "cartridge/models/model_block.hpp"
+#include "game/menus/pause_screen.hpp"
 #include "game/world/area_drawing.hpp"
 
 namespace cartridge {
@@ -15,12 +16,20 @@ void area_brackets(ModelBlock& block) {
 Bytes stage_models() {
     ModelBlock block(
         {0x01000000, 0x0100B150},
-        {{0x01004800, 0x01005C00}, {0x01001800, 0x01003518}, {0x01005C00, 0x01006640}, {0x01009500, 0x0100A130}, {0x0100A400, 0x0100B150}});
+        {{0x01001800, 0x01003518}, {0x01004800, 0x01006640}, {0x01009500, 0x0100A130}, {0x0100A400, 0x0100B150}});
     area_brackets(block);
+    effect_models(block);
     shot_models(block);
     hand_weapon_models(block);
     prop_models_of_all_stages(block);
     return block.bytes();
+}
+
+/// The same models as far as there is room, so that screens find what figures and weapons need.
+Bytes paused_models() {
+    Bytes models = stage_models();
+    models.resize(game::paused_models_size);
+    return models;
 }
 
 } // namespace cartridge

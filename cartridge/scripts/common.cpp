@@ -6,6 +6,7 @@ namespace cartridge {
 extern const StoryText common_story{__FILE__, __LINE__, R"(
 script player_has_died again
   when player_died
+  music begins 8                                # or the stage would choose its own again
   wait 2s
   fade to_black
   scene back_to_checkpoint

@@ -11,7 +11,7 @@ script night_over_grelmark skippable
   scene begins                                  # play stops, and Wren acts
   music begins 0
   place wren wren 5000 0 4500 0 none here
-  place odo_there odo 5130 0 4560 300 none here
+  place odo_there odo 5130 0 4560 335 none here
   look 8  5000 330 4000  5000 1560 8900         # the moon over the keep
   picture bird_flies
   show_view 8
@@ -25,6 +25,7 @@ script night_over_grelmark skippable
   glide eye 1 nobody 0 4980 150 4800 3.5s
   wait 3.6s
   play odo_there reach                          # he points at the keep
+  play wren look_about
   wait 2s
   glide orbit 1 nobody 0 60 -40 8 2.5s
   wait 2s

@@ -34,11 +34,13 @@ script news
   walk odo_there 5350 4000 5080 4420 0
   glide target 1 with_target odo_there 0 120 0 1.5s
   wait_for figure odo_there
-  play odo_there turn_left 90
-  look 2  4930 160 4560  5040 130 4380
+  play odo_there turn_right 270                 # to Wren
+  look 2  4680 150 4330  5040 110 4310
   show_view 2
   say 5.5s come_home
   say 4s somebody_keeps_it
+  play odo_there turn_left 90                   # to the keep
+  play odo_there turn_left 90
   play odo_there reach
   wait_for figure odo_there
   say 4s over_the_keep

@@ -1,5 +1,6 @@
 #include "game/characters/stances.hpp"
 
+#include "game/world/character_kinds.hpp"
 #include "game/world/placements.hpp"
 #include "game/world/things.hpp"
 #include "game/world/zones.hpp"
@@ -9,6 +10,12 @@ namespace game {
 Weapon::Class weapon_class_of(const Character& character) {
     return character.weapon < weapon_classes.count ? Weapon::Class(weapon_classes[character.weapon].value())
                                                    : Weapon::long_gun;
+}
+
+s16 StanceAnimations::of(const Character& character) const {
+    if (!character.flags.has(Character::has_own_animations)) return of_weapon(character);
+    const s32 opponent = character.kind - CharacterKind::first_opponent;
+    return opponent >= 0 && opponent < s32(by_kind.count) ? by_kind[opponent].value() : of_weapon(character);
 }
 
 namespace {

@@ -35,6 +35,17 @@ inline constexpr GlobalArray<0x80105BB4, Ptr<StepPair>, 6> runs_with_lamp;
 
 Weapon::Class weapon_class_of(const Character& character);
 
+/// The same for all who may do it: by weapon class, and for the kinds from the first opponent on.
+union StanceAnimations {
+    u8 bytes[32];
+    Array<0x00, s16, 4> by_weapon;
+    Array<0x08, s16, 11> by_kind;
+    s16 of(const Character& character) const; // by his kind, when he has animations of his own
+    s16 of_weapon(const Character& character) const { return by_weapon[weapon_class_of(character)]; }
+};
+static_assert(fits(&StanceAnimations::by_weapon, &StanceAnimations::by_kind));
+inline constexpr Global<0x80105430, StanceAnimations> standing;
+
 /// The way through the door at which he stands.
 s16 door_animation(Ptr<Character> character);
 GUEST_ROUTINE(0x800AD58C, door_animation);

@@ -32,10 +32,11 @@ Point scattered(Point place) {
 }
 
 bool spawn(Point place, float size, s32 start, Ptr<DisplayCommand> model, ObjectRoutine update, ObjectRoutine draw) {
-    const Ptr<ObjectSlot> slot = sprite_spawn({.place = place, .scale = {size, size, size}, .model = model}, update, draw);
+    const Ptr<ObjectSlot> slot =
+        effect_spawn({.place = place, .scale = {size, size, size}, .model = model}, update, draw);
     if (!slot) return false;
-    sprite_of(slot).timer = start;
-    sprite_stand(sprite_of(slot));
+    effect_of(slot).timer = start;
+    effect_stand(effect_of(slot));
     return true;
 }
 
@@ -48,7 +49,7 @@ ObjectRoutine smoke_draw_of(s32 look) {
 // --- living ----------------------------------------------------------------------------------------------------------
 
 void burn(Ptr<ObjectSlot> slot, s32 frames_per_image, double rise) {
-    const Sprite& sprite = sprite_of(slot);
+    const SpriteEffect& sprite = effect_of(slot);
     const s32 time = ++sprite.timer;
     if (time < 0) return;
     if (time > 0 && time % frames_per_image == 0) ++sprite.counter;
@@ -65,13 +66,13 @@ struct BurningLook {
     u32 bright, dim;
     Facing facing;
 };
-void draw_burning(const Sprite& sprite, const BurningLook& look) {
+void draw_burning(const SpriteEffect& sprite, const BurningLook& look) {
     using namespace gfx;
     const s32 time = sprite.timer, image = std::min<s32>(sprite.counter, last_image);
     const u32 next_share = u32(time % look.frames_per_image * 255 / look.frames_per_image);
     const u32 faded = u32((time - look.fades_from) * look.fades[image]) & 255;
-    sprite_stand(sprite);
-    append(main_gfx_pointer, {load_matrix(sprite_matrix(sprite, look.facing)), pipe_sync()});
+    effect_stand(sprite);
+    append(main_gfx_pointer, {load_matrix(effect_matrix(sprite, look.facing)), pipe_sync()});
     load_images(look.images[image], look.images[std::min(image + 1, last_image)], look.shape);
     append(main_gfx_pointer, {primitive_colour(look.bright | next_share, 255),
                               environment_colour(look.dim | (255 - faded)), call(sprite.model)});
@@ -79,13 +80,13 @@ void draw_burning(const Sprite& sprite, const BurningLook& look) {
 
 void draw_flame(Ptr<ObjectSlot> slot, Ptr<u32> images, double turn) {
     constexpr ImageShape shape{gfx::grey_alpha, gfx::bits_8, repeated, repeated};
-    const Sprite& flame = sprite_of(slot);
+    const SpriteEffect& flame = effect_of(slot);
     if (flame.timer < 0) return;
     draw_burning(flame, {images, shape, frames_per_flame, flame_fades, 10, 0xFFFFFF00, 0xFF7D0000, {turn, true, true}});
 }
 void draw_smoke(Ptr<ObjectSlot> slot, u32 bright, u32 dim, double turn) {
     constexpr ImageShape shape{gfx::grey, gfx::bits_4, repeated, repeated};
-    const Sprite& smoke = sprite_of(slot);
+    const SpriteEffect& smoke = effect_of(slot);
     if (smoke.timer < 0 || !object_in_view_test(smoke.position, 1)) return;
     draw_burning(smoke, {smoke_images, shape, frames_per_smoke, smoke_fades, 25, bright, dim, {turn, false, true}});
 }
@@ -146,7 +147,7 @@ bool spawn_smoke_pair(Ptr<Vector> place, Ptr<Vector>) {
 
 void flame_sprite_update(Ptr<ObjectSlot> slot) { burn(slot, frames_per_flame, 0); }
 void smoke_sprite_update(Ptr<ObjectSlot> slot) {
-    burn(slot, frames_per_smoke, flame_constants->smoke_rise * sprite_of(slot).scale->y);
+    burn(slot, frames_per_smoke, flame_constants->smoke_rise * effect_of(slot).scale->y);
 }
 void rising_smoke_update(Ptr<ObjectSlot> slot) { burn(slot, frames_per_smoke, flame_constants->puff_rise); }
 
@@ -164,18 +165,18 @@ void smoke_sprite_draw_light(Ptr<ObjectSlot> slot) {
 // --- the glow of an area ---------------------------------------------------------------------------------------------
 
 bool spawn_area_glow(Ptr<Vector> place, float width, float height, u32, s16 area) {
-    const Ptr<ObjectSlot> slot = sprite_spawn({.place = {place->x, place->y + 100 * height, place->z},
+    const Ptr<ObjectSlot> slot = effect_spawn({.place = {place->x, place->y + 100 * height, place->z},
                                                .scale = {width, height, width},
                                                .model = glow_model,
                                                .draw_key = 32},
                                               callback<area_glow_update>, callback<area_glow_draw>);
-    if (slot) sprite_of(slot).variant = area;
+    if (slot) effect_of(slot).variant = area;
     return bool(slot);
 }
 
 /// It grows brighter for 6 seconds, stays, and fades for 6.
 void area_glow_update(Ptr<ObjectSlot> slot) {
-    const Sprite& glow = sprite_of(slot);
+    const SpriteEffect& glow = effect_of(slot);
     auto& level = glow.counter;
     if (glow.timer < 180) ++level;
     if (glow.timer > 1000) --level;
@@ -184,41 +185,41 @@ void area_glow_update(Ptr<ObjectSlot> slot) {
         return;
     }
     ++glow.timer;
-    sprite_place(slot);
+    effect_place(slot);
 }
 
 void area_glow_draw(Ptr<ObjectSlot> slot) {
-    const Sprite& glow = sprite_of(slot);
+    const SpriteEffect& glow = effect_of(slot);
     if (!player_records[0] || player_records[0]->area != glow.variant) return;
-    sprite_draw(sprite_matrix(glow, {flame_constants->glow_turn}),
+    effect_draw(effect_matrix(glow, {flame_constants->glow_turn}),
                 {fire_image, glow_shape, 0xFF5A00FF, 0x28140000 | (u32(glow.counter) & 255)}, glow.model);
 }
 
 // --- a machine's smoke -----------------------------------------------------------------------------------------------
 
 // Its sprites keep an image, a heading and their kind where others have their motion.
-static bool lasts(const Sprite& smoke) { return smoke.motion->z == lasting_smoke; }
+static bool lasts(const SpriteEffect& smoke) { return s32(smoke.motion->z) == lasting_smoke; }
 
 bool spawn_drifting_smoke(Ptr<Body> machine, Ptr<Vector> offset, float pitch, float heading, s32 speed, s32 kind) {
     kind &= 255;
     const float size = float(kind == smoke_to_viewer ? chance_below(4) + 10 : 15);
     const Point from = *machine->position, by = *offset;
     const Ptr<ObjectSlot> slot =
-        sprite_spawn({.place = {from.x + by.x, from.y + by.y, from.z + by.z},
+        effect_spawn({.place = {from.x + by.x, from.y + by.y, from.z + by.z},
                       .angles = kind == smoke_to_viewer ? Point{} : Point{pitch, heading, 0},
                       .scale = kind == lasting_smoke ? Point{30, 20, 20} : Point{size, size, size},
                       .model = glow_model,
                       .draw_key = 32},
                      callback<drifting_smoke_update>, callback<drifting_smoke_draw>);
     if (!slot) return false;
-    const Sprite& smoke = sprite_of(slot);
+    const SpriteEffect& smoke = effect_of(slot);
     smoke.counter = speed;
     *smoke.motion = {float(chance_below(4) + 3), machine->heading, float(kind)};
     return true;
 }
 
 void drifting_smoke_update(Ptr<ObjectSlot> slot) {
-    const Sprite& smoke = sprite_of(slot);
+    const SpriteEffect& smoke = effect_of(slot);
     if ((!lasts(smoke) && !bird_smokes) || smoke.timer > (lasts(smoke) ? 300 : 90)) {
         object_free(slot);
         return;
@@ -227,18 +228,18 @@ void drifting_smoke_update(Ptr<ObjectSlot> slot) {
     smoke.position->x -= speed * sin_f32(heading);
     smoke.position->z -= speed * cos_f32(heading);
     ++smoke.timer;
-    sprite_place(slot);
+    effect_place(slot);
 }
 
 void drifting_smoke_draw(Ptr<ObjectSlot> slot) {
-    const Sprite& smoke = sprite_of(slot);
+    const SpriteEffect& smoke = effect_of(slot);
     if (!lasts(smoke) && !bird_smokes) return;
-    const bool turns = smoke.motion->z == smoke_to_viewer;
-    sprite_draw(turns ? sprite_matrix(smoke, {flame_constants->drifting_smoke_turn}) : sprite_matrix(smoke),
+    const bool turns = s32(smoke.motion->z) == smoke_to_viewer;
+    effect_draw(turns ? effect_matrix(smoke, {flame_constants->drifting_smoke_turn}) : effect_matrix(smoke),
                 {smoke_images[to_u32(smoke.motion->x.value()) % images_of_flames],
                  {.s = mirrored_once},
-                 lasts(smoke) ? 0xC8BEBEFF : 0xFFFFFFFF,
-                 lasts(smoke) ? 0x544040B4 : 0x404040B4},
+                 lasts(smoke) ? 0xC8BEBEFFu : 0xFFFFFFFFu,
+                 lasts(smoke) ? 0x544040B4u : 0x404040B4u},
                 smoke.model);
 }
 
@@ -246,10 +247,10 @@ void drifting_smoke_draw(Ptr<ObjectSlot> slot) {
 
 bool rising_puff_spawn(Ptr<Vector> place, s16 image) {
     if (game_mode_bits.has(event_is_updated)) return false;
-    const Ptr<ObjectSlot> slot = sprite_spawn({.place = *place, .model = puff_model, .draw_key = 32, .in_use = 8},
+    const Ptr<ObjectSlot> slot = effect_spawn({.place = *place, .model = puff_model, .draw_key = 32, .in_use = 8},
                                               callback<rising_puff_update>, callback<rising_puff_draw>);
     if (!slot) return false;
-    const Sprite& puff = sprite_of(slot);
+    const SpriteEffect& puff = effect_of(slot);
     puff.counter = 255; // its density
     puff.variant = image;
     return true;
@@ -257,7 +258,7 @@ bool rising_puff_spawn(Ptr<Vector> place, s16 image) {
 
 void rising_puff_update(Ptr<ObjectSlot> slot) {
     const PuffConstants& constants = *puff_constants;
-    const Sprite& puff = sprite_of(slot);
+    const SpriteEffect& puff = effect_of(slot);
     if (puff.timer >= 3 && puff.counter > 40) puff.counter -= 40;
     if (puff.timer > 10) {
         object_free(slot);
@@ -271,13 +272,13 @@ void rising_puff_update(Ptr<ObjectSlot> slot) {
     puff.scale->x += constants.growth;
     puff.scale->y += constants.growth;
     ++puff.timer;
-    sprite_stand(puff);
+    effect_stand(puff);
 }
 
 void rising_puff_draw(Ptr<ObjectSlot> slot) {
-    const Sprite& puff = sprite_of(slot);
+    const SpriteEffect& puff = effect_of(slot);
     if (!object_in_view_test(puff.position, 1)) return;
-    sprite_draw(sprite_matrix(puff, {puff_constants->turn, true, true}),
+    effect_draw(effect_matrix(puff, {puff_constants->turn, true, true}),
                 {puffs_of_shots[u32(puff.variant) % puffs_of_shots.count], {}, 0xFFFFFF00 | (u32(puff.counter) & 255)},
                 puff.model);
 }

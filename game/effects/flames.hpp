@@ -1,8 +1,8 @@
-/// Flames that flicker and are gone, and smoke that rises and thins out: what fires, hits and things that break leave in
-/// the air. Each fades through eight images.
+/// Flames that flicker and are gone, and smoke that rises and thins out: what fires, hits and things that break leave
+/// in the air. Each fades through eight images.
 #pragma once
 
-#include "game/effects/sprites.hpp"
+#include "game/effects/sprite_effects.hpp"
 
 namespace game {
 

@@ -34,14 +34,21 @@ void load_images(u32 first, u32 second, const ImageShape& shape) {
     u32 number = 0;
     for (const u32 image : {first, second}) {
         const u32 place = number * row * shape.height;
-        append(main_gfx_pointer,
-               {texture_image(shape.format, bits_8, shape.width * bits / 8, image),
-                set_tile(loading_tile, tile_of(shape, bits_8, row, place)), load_sync(),
-                load_tile(0, 0, 4 * (shape.width - 1) * bits / 8, 4 * (shape.height - 1)), pipe_sync(),
-                set_tile(number, tile_of(shape, shape.size, row, place)),
-                tile_size(number, 0, 0, 4 * (shape.width - 1), 4 * (shape.height - 1))});
+        append(main_gfx_pointer, {texture_image(shape.format, bits_8, shape.width * bits / 8, image),
+                                  set_tile(loading_tile, tile_of(shape, bits_8, row, place)), load_sync(),
+                                  load_tile(0, 0, 4 * (shape.width - 1) * bits / 8, 4 * (shape.height - 1)),
+                                  pipe_sync(), set_tile(number, tile_of(shape, shape.size, row, place)),
+                                  tile_size(number, 0, 0, 4 * (shape.width - 1), 4 * (shape.height - 1))});
         ++number;
     }
+}
+
+void load_colours(u32 palette, u32 count) {
+    using namespace gfx;
+    constexpr u32 palettes_place = 256;
+    append(main_gfx_pointer,
+           {texture_image(rgba, bits_16, 1, palette), tile_sync(),
+            set_tile(loading_tile, {rgba, bits_4, 0, palettes_place}), load_sync(), load_palette(count), pipe_sync()});
 }
 
 void fire_layers_draw(Ptr<FixedMatrix> placement, FireLayer first, FireLayer second, u32 thin) {

@@ -20,6 +20,8 @@ inline constexpr ImageShape glow_shape{gfx::grey_alpha, gfx::bits_8, mirrored_on
 void load_image(u32 image, const ImageShape& shape = {}, float shift_s = 0, float shift_t = 0);
 /// Two images at once, for models that fade from one into the other.
 void load_images(u32 first, u32 second, const ImageShape& shape);
+/// The colours of an image of colour numbers. Whoever draws it has to switch the lookup on, and off again.
+void load_colours(u32 palette, u32 count);
 
 /// One layer of a fire: an image, and what it is drawn on.
 struct FireLayer {

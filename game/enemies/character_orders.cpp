@@ -1,5 +1,5 @@
 #include "game/enemies/character_orders.hpp"
-#include "game/pending.hpp"
+#include "game/enemies/enemy_senses.hpp"
 
 namespace game {
 

@@ -1,5 +1,6 @@
 #include "game/enemies/saved_enemies.hpp"
 
+#include "game/enemies/enemy_states.hpp"
 #include "game/stage/progress.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
@@ -43,7 +44,7 @@ void enemy_store(Ptr<Character> character, s32 index) {
         orders.action = Orders::no_action;
         orders.route_end = Orders::no_route;
     } else {
-        switch (leaving_orders[u32(character->old_state)]) {
+        switch (enemy_states[u32(character->old_state)].leaving_orders) {
         case LeavingOrders::forgets: enemy_forget_orders(character); break;
         case LeavingOrders::wakes:
         case LeavingOrders::wakes_too:

@@ -23,8 +23,4 @@ u8 enemy_health(u8 kind);
 inline constexpr GlobalArray<0x80103BB0, u8, 24> enemy_healths;
 inline constexpr GlobalArray<0x80103BC8, u8, 20> enemy_styles;
 
-/// What becomes of an enemy's orders when he leaves play in one of his states.
-enum class LeavingOrders : u16 { forgets = 0, wakes = 1, wakes_too = 2, goes_to_route = 3, keeps = 4 };
-inline constexpr GlobalArray<0x80103BFA, LeavingOrders, 47, 8> leaving_orders; // by state
-
 } // namespace game

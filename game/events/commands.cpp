@@ -2,6 +2,8 @@
 
 #include "game/characters/figures_in_memory.hpp"
 #include "game/enemies/character_orders.hpp"
+#include "game/enemies/enemy_animations.hpp"
+#include "game/enemies/enemy_keeper.hpp"
 #include "game/events/event_screens.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/events/places.hpp"
@@ -12,9 +14,11 @@
 #include "game/graphics/frame.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
+#include "game/menus/countdown.hpp"
 #include "game/pending.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/scenes/sequences.hpp"
+#include "game/scenes/special_actions.hpp"
 #include "game/scenes/views.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/requests.hpp"
@@ -68,7 +72,7 @@ bool actors_play() { return game_mode_bits.has(event_is_updated); }
 bool player_plays() { return in_play() && event_camera_on; }
 
 /// A wait for something that may not start: then it is over at once, or the script would never go on.
-void wait_if(bool started, EventWait kind, s32 id) {
+void end_wait_unless(bool started, EventWait kind, s32 id) {
     if (!started) event_wait_complete(kind, u16(id));
 }
 
@@ -77,9 +81,9 @@ void wait_if(bool started, EventWait kind, s32 id) {
 void place_actor(Operands o) {
     begin_wait(EventWait::character_placed, o[0]);
     const float heading = heading_unit->radians(o[5]);
-    wait_if(actors_play() &&
-                event_character_place(o[0], o.byte(1), o.real(2), o.real(3), o.real(4), heading, o.byte(6), o.half(7)),
-            EventWait::character_placed, o[0]);
+    end_wait_unless(actors_play() && event_character_place(o[0], o.byte(1), o.real(2), o.real(3), o.real(4), heading,
+                                                           o.byte(6), o.half(7)),
+                    EventWait::character_placed, o[0]);
 }
 
 void move(Operands o) {
@@ -109,22 +113,23 @@ void remove_character(Operands o) {
     if (in_play()) {
         const Ptr<Character> enemy = event_find_active_character(o[0]);
         if (enemy) enemy->notices |= falls_at_once;
-        return wait_if(bool(enemy), EventWait::character_gone, o[0]);
+        return end_wait_unless(bool(enemy), EventWait::character_gone, o[0]);
     }
     const bool may_go = o[0] != scene_id_of_player && event_character_slot_get(o[0]) >= 0;
-    wait_if(may_go && event_character_remove(o[0], o[1] & 0x80), EventWait::character_gone, o[0]);
+    end_wait_unless(may_go && event_character_remove(o[0], o[1] & 0x80), EventWait::character_gone, o[0]);
 }
 
 void walk(Operands o) {
     begin_wait(EventWait::path_walked, o[0], Holds::nothing);
-    wait_if(actors_play() && event_character_path_start(o.byte(0), o.real(1), o.real(2), o.real(3), o.real(4), o[5]),
-            EventWait::path_walked, o[0]);
+    end_wait_unless(actors_play() &&
+                        event_character_path_start(o.byte(0), o.real(1), o.real(2), o.real(3), o.real(4), o[5]),
+                    EventWait::path_walked, o[0]);
 }
 
 void have_player_act(Operands o) {
     begin_wait(EventWait::character_moved, scene_id_of_player, Holds::nothing);
-    wait_if(player_plays() && player_event_action_set(o.real(0), o.real(1), o.real(2), o.byte(3), o.half(4)),
-            EventWait::character_moved, scene_id_of_player);
+    end_wait_unless(player_plays() && player_event_action_set(o.real(0), o.real(1), o.real(2), o.byte(3), o.half(4)),
+                    EventWait::character_moved, scene_id_of_player);
 }
 
 void wait_for(Operands o) {
@@ -154,7 +159,7 @@ void load_figures(Operands o) {
 void open_view(s32 view) {
     begin_wait(EventWait::view_ready, view);
     view_open(view);
-    wait_if(scene_view_is_open(view), EventWait::view_ready, view);
+    end_wait_unless(scene_view_is_open(view), EventWait::view_ready, view);
 }
 
 void move_view(Operands o) {
@@ -174,8 +179,8 @@ void move_view(Operands o) {
         started = view_orbit_start(view, o.real(4), orbit_unit->radians(o[5]), orbit_unit->radians(o[6]), frames);
         break;
     }
-    wait_if(started, EventWait::camera_step, view);
-    wait_if(started, EventWait::camera_step, view | end);
+    end_wait_unless(started, EventWait::camera_step, view);
+    end_wait_unless(started, EventWait::camera_step, view | end);
 }
 
 void fade(s32 how) {
@@ -227,7 +232,7 @@ void control_sequence(s32 what, const EventScript& script) {
     case 4: return start_screen_transition(by_scripts, 20);
     case 5:
         begin_wait(EventWait::sequence_step, what);
-        return wait_if(spawn_menu_host(0), EventWait::sequence_step, what);
+        return end_wait_unless(spawn_menu_host(0), EventWait::sequence_step, what);
     case 6:
         begin_wait(EventWait::sequence_step, leaves_stage);
         event_sequence_control(leaves_stage);

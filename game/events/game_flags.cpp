@@ -21,6 +21,9 @@ void game_flag_set(u8 flag, u8 on) {
 }
 u8 game_flag_test_byte(u8 flag) { return game_flag_test(flag); }
 
+s32 game_flags_count_44_45(s32 base) { return base + game_flag_test(44) + game_flag_test(45); }
+void game_flags_debug_dump() {}
+
 u8 one_hit_is_unlocked() { return game_flag_test(one_hit_unlocked); }
 u8 gauntlet_is_unlocked() { return game_flag_test(gauntlet_unlocked); }
 u8 arsenal_is_unlocked() { return game_flag_test(arsenal_unlocked); }
@@ -32,7 +35,7 @@ void game_field_set(u32 field, u32 value) {
 u32 game_field_get(u32 field) { return stage_progress->fields >> (field % 16 * 2) & 3; }
 
 extern const std::span<const RoutineEntry> game_flag_routines{
-    routines<game_flag_test, game_flag_set, game_flag_test_byte, one_hit_is_unlocked, gauntlet_is_unlocked,
-             arsenal_is_unlocked, game_field_set, game_field_get>};
+    routines<game_flag_test, game_flag_set, game_flag_test_byte, game_flags_count_44_45, game_flags_debug_dump,
+             one_hit_is_unlocked, gauntlet_is_unlocked, arsenal_is_unlocked, game_field_set, game_field_get>};
 
 } // namespace game

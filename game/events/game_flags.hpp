@@ -23,6 +23,12 @@ GUEST_ROUTINE(0x800993AC, game_flag_set);
 u8 game_flag_test_byte(u8 flag);
 GUEST_ROUTINE(0x8009338C, game_flag_test_byte);
 
+/// The base, and one more for each of the flags 44 and 45. Nobody in the game asks.
+s32 game_flags_count_44_45(s32 base);
+GUEST_ROUTINE(0x80099170, game_flags_count_44_45);
+void game_flags_debug_dump(); // printed all flags while the game was made
+GUEST_ROUTINE(0x8009959C, game_flags_debug_dump);
+
 u8 one_hit_is_unlocked();
 GUEST_ROUTINE(0x8008ECA0, one_hit_is_unlocked);
 u8 gauntlet_is_unlocked();

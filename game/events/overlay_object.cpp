@@ -41,8 +41,7 @@ void tell_buttons(u16 pressed) {
     const bool plays = game_mode_bits.has(play_is_updated) && !event_camera_on && player_mode_bits.has(one_player) &&
                        player_records[0] && player_records[0]->state < 2;
     if (plays && pressed & button_assignments[0].action) event_trigger(EventTrigger::action_pressed, 0);
-    // Scenes wait for any button, too.
-    if (plays || game_mode_bits.has(event_is_updated)) event_wait_complete(EventWait::button_pressed, pressed >> 8);
+    event_wait_complete(EventWait::button_pressed, pressed >> 8); // in scenes, too
 }
 
 void tell_scripts(u16 pressed) {

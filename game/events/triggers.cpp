@@ -1,5 +1,6 @@
 #include "game/events/triggers.hpp"
 
+#include "game/enemies/enemy_keeper.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/events/scripts.hpp"
 #include "game/events/waits.hpp"

@@ -1,5 +1,6 @@
 #include "game/events/waits.hpp"
 
+#include "game/enemies/enemy_animations.hpp"
 #include "game/events/text_pages.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/pending.hpp"

@@ -11,6 +11,8 @@
 #include "game/objects/screen_record.hpp"
 #include "game/pending.hpp"
 #include "game/player/stick.hpp"
+#include "game/saves/note_list.hpp"
+#include "game/saves/pak_dialogs.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/options.hpp"
@@ -40,34 +42,14 @@ void list_main_menu() { last_main_menu_entry = main_menu_build_list(); }
 void clear_menu_words() { fill_memory(front_end_menu.address, 0, sizeof(FrontEndMenu)); }
 bool start_is_held() { return pad_input[0].held.has(pad_start); }
 
-/// What a dialog says.
-enum DialogPage : u8 {
-    pak_failed = 0,
-    pak_is_damaged = 1,
-    no_pak_there = 2,
-    game_was_loaded = 4,
-    game_was_saved = 5,
-    no_room_on_pak = 6,
-    file_was_made = 12,
-    pak_was_repaired = 14,
-    choose_pak_for_file = 16,
-    file_was_not_made = 17,
-    choose_pak_to_load = 18,
-    data_is_damaged = 23,
-    other_device_there = 24,
-};
 enum DialogChoice : s32 { yes = 3, done = 78, not_readable = 102, not_made = 103 };
 
-void open_dialog(s32 y, DialogPage page, u16 flags, s16 menu_y) {
-    constexpr u8 texts_about_paks = 41;
-    spawn_dialog(0, y, texts_about_paks, page, flags, menu_y);
+void say_that_it_failed(s32 y = 72, PakPage page = pak_failed) {
+    open_pak_dialog(y, page, asks_menu_1 | holds_world, 156);
 }
-void say_that_it_failed(s32 y = 72, DialogPage page = pak_failed) {
-    open_dialog(y, page, asks_menu_1 | holds_world, 156);
-}
-void say_that_it_worked(DialogPage page) {
+void say_that_it_worked(PakPage page) {
     shown_pak = u8(save_pak + 1);
-    open_dialog(102, page, closes_by_itself | holds_world, 0);
+    open_pak_dialog(102, page, closes_by_itself | holds_world, 0);
 }
 
 // --- new games -------------------------------------------------------------------------------------------------------

@@ -1,7 +1,7 @@
 #include "game/front_end/title_codes.hpp"
 
 #include "game/events/game_flags.hpp"
-#include "game/pending.hpp"
+#include "game/saves/save_file.hpp"
 
 namespace game {
 

@@ -2,8 +2,7 @@
 
 #include "game/events/text_pages.hpp"
 #include "game/game_state.hpp"
-#include "game/menus/menu_controls.hpp"
-#include "game/pending.hpp"
+#include "game/menus/menus.hpp"
 
 namespace game {
 namespace {
@@ -20,11 +19,13 @@ constexpr Global<0x8010DD34, s32> timer;
 
 struct Question {
     DialogFlag flag;
-    s32 menu;
+    MenuId menu;
     bool shows_paks;
 };
-constexpr Question questions[]{
-    {asks_menu_31, 31, true}, {asks_menu_30, 30, true}, {asks_menu_2, 2, false}, {asks_menu_1, 1, false}};
+constexpr Question questions[]{{asks_menu_31, MenuId::pak_to_save, true},
+                               {asks_menu_30, MenuId::pak_to_load, true},
+                               {asks_menu_2, MenuId::yes_no, false},
+                               {asks_menu_1, MenuId::ok, false}};
 
 constexpr Ptr<MenuRecord> menu(0x802A3928);
 

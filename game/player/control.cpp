@@ -2,8 +2,12 @@
 
 #include "game/front_end/title_codes.hpp"
 #include "game/game_state.hpp"
-#include "game/player/actions.hpp"
+#include "game/player/action_button.hpp"
+#include "game/player/aiming.hpp"
 #include "game/player/gait.hpp"
+#include "game/player/reloading.hpp"
+#include "game/player/targets.hpp"
+#include "game/player/training.hpp"
 #include "game/stage/progress.hpp"
 #include "game/system/pad_input.hpp"
 #include "game/upward_calls.hpp"
@@ -11,9 +15,6 @@
 
 namespace game {
 namespace {
-
-// What the training map waits for.
-enum Training : s16 { took_aim = 0, is_off_wall = 4, rolled = 7 };
 
 /// One frame's control of one player.
 class Control {

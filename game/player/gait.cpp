@@ -8,12 +8,6 @@
 
 namespace game {
 
-s16 StanceAnimations::of(const Character& character) const {
-    if (!character.flags.has(Character::has_own_animations)) return of_weapon(character);
-    const s32 opponent = character.kind - CharacterKind::first_opponent;
-    return opponent >= 0 && opponent < s32(by_kind.count) ? by_kind[opponent].value() : of_weapon(character);
-}
-
 // --- turning ---------------------------------------------------------------------------------------------------------
 
 void timed_turn_step(const Character& character) {

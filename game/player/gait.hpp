@@ -44,21 +44,13 @@ void request_beside_reload(const Character& player, s16 animation);
 
 // --- animations ------------------------------------------------------------------------------------------------------
 
-/// The same for all who may do it: by weapon class, and for the kinds from the first opponent on.
-union StanceAnimations {
-    u8 bytes[32];
-    Array<0x00, s16, 4> by_weapon;
-    Array<0x08, s16, 11> by_kind;
-    s16 of(const Character& character) const; // by his kind, when he has animations of his own
-    s16 of_weapon(const Character& character) const { return by_weapon[weapon_class_of(character)]; }
-};
-static_assert(fits(&StanceAnimations::by_weapon, &StanceAnimations::by_kind));
-inline constexpr Global<0x80105430, StanceAnimations> standing;
 inline constexpr Global<0x80105450, StanceAnimations> crouching;
 inline constexpr Global<0x80105470, StanceAnimations> going_down;
 inline constexpr Global<0x80105490, StanceAnimations> rising;
 
-// The same with his back to a wall, by weapon class.
+// The same with his back to a wall, by weapon class; and how he turns it to one that he sees on his left or right.
+inline constexpr GlobalArray<0x801054B0, s16, 4> turns_from_right_wall;
+inline constexpr GlobalArray<0x801054B8, s16, 4> turns_from_left_wall;
 inline constexpr GlobalArray<0x801054C0, s16, 4> standing_at_wall;
 inline constexpr GlobalArray<0x801054D8, s16, 4> crouching_at_wall;
 inline constexpr GlobalArray<0x801054E0, s16, 4> going_down_at_wall;

@@ -1,9 +1,10 @@
 #include "game/player/moving.hpp"
 
 #include "game/math/bearings.hpp"
-#include "game/player/actions.hpp"
 #include "game/player/gait.hpp"
+#include "game/player/reloading.hpp"
 #include "game/player/standing.hpp"
+#include "game/player/walls.hpp"
 #include "game/world/character_states.hpp"
 
 #include <cmath>

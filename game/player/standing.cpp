@@ -1,8 +1,9 @@
 #include "game/player/standing.hpp"
 
 #include "game/camera/camera.hpp"
-#include "game/player/actions.hpp"
 #include "game/player/gait.hpp"
+#include "game/player/reloading.hpp"
+#include "game/player/walls.hpp"
 #include "game/system/pad_input.hpp"
 
 #include <algorithm>
@@ -47,7 +48,8 @@ void follow_crouch_button(const Character& player) {
     const bool has_other_height = present == other_height.of(player) ||
                                   (!player.flags.has(Character::has_own_animations) &&
                                    present == (held ? standing_at_wall[weapon] : crouching_at_wall[weapon]));
-    if (!changes && !has_other_height) return;
+    const bool has_right_height = present == player_stance_id(pointer_to(player)); // one may do for both
+    if (!changes && (has_right_height || !has_other_height)) return;
 
     if (held) player.flags |= Character::crouches;
     else player.flags.clear(Character::crouches);

@@ -12,8 +12,4 @@ GUEST_ROUTINE(0x8005B584, standing_state_handler);
 /// For a few frames after a step he doesn't aim.
 void step_counter_step(const Character& player);
 
-// Reloading ends in these, by weapon class.
-inline constexpr GlobalArray<0x80105718, s16, 4> reloading;
-inline constexpr GlobalArray<0x80105720, s16, 4> reloading_crouched;
-
 } // namespace game

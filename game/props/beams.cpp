@@ -1,6 +1,7 @@
 #include "game/props/beams.hpp"
 
 #include "game/characters/damage.hpp"
+#include "game/enemies/opponent.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
@@ -108,8 +109,8 @@ bool spawn_beam_emitter(Ptr<PropPlacement> placement, s32 memory, s32 number) {
     prop_place_footprint(*prop.body);
     object_matrix_build(pointer.as<ModelRecord>());
 
-    const Ptr<Beam> beam = beam_slot->record.as<Beam>();
-    fill_memory(beam.address, 0, sizeof(Beam));
+    const Ptr<BeamLine> beam = beam_slot->record.as<BeamLine>();
+    fill_memory(beam.address, 0, sizeof(BeamLine));
     beam->in_use = 128;
     beam_slot->role = effect_role;
     beam_slot->owner = slot;
@@ -120,7 +121,7 @@ bool spawn_beam_emitter(Ptr<PropPlacement> placement, s32 memory, s32 number) {
     return true;
 }
 
-void beam_vertex_colour(Ptr<Beam> beam, s32 vertex, s32 look) {
+void beam_vertex_colour(Ptr<BeamLine> beam, s32 vertex, s32 look) {
     for (s32 i = 0; i < 4; ++i) beam->line[vertex].colour[i] = beam_looks[u32(look)].colour[i].value();
 }
 
@@ -202,7 +203,7 @@ void beam_emitter_draw(Ptr<ObjectSlot> slot) {
 // --- the beam --------------------------------------------------------------------------------------------------------
 
 void beam_update(Ptr<ObjectSlot> slot) {
-    const Beam& beam = *slot->record.as<Beam>();
+    const BeamLine& beam = *slot->record.as<BeamLine>();
     const BeamLamp& lamp = *slot->owner->record.as<BeamLamp>();
     beam.is_hidden = !shines(lamp);
     if (beam.is_hidden) return;
@@ -212,7 +213,7 @@ void beam_update(Ptr<ObjectSlot> slot) {
 
 void beam_draw(Ptr<ObjectSlot> slot) {
     using namespace gfx;
-    const Beam& beam = *slot->record.as<Beam>();
+    const BeamLine& beam = *slot->record.as<BeamLine>();
     const BeamLamp& lamp = *slot->owner->record.as<BeamLamp>();
     const BeamConstants& c = *beam_constants;
     if (beam.is_hidden || !player_records[0] || (is_alone() && !viewed_areas().has(lamp.area))) return;

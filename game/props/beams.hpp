@@ -36,13 +36,13 @@ union BeamLamp {
 static_assert(fits(&BeamLamp::slide, &BeamLamp::beam_start, &BeamLamp::first_place, &BeamLamp::beam_end,
                    &BeamLamp::has_heard, &BeamLamp::hum_timer, &BeamLamp::length, &BeamLamp::tilt));
 
-union Beam {
+union BeamLine {
     u8 bytes[40];
     Field<0x00, s16> in_use;
     Field<0x02, s16> is_hidden;
     Array<0x08, Vertex, 2> line;
 };
-static_assert(fits(&Beam::in_use, &Beam::is_hidden, &Beam::line));
+static_assert(fits(&BeamLine::in_use, &BeamLine::is_hidden, &BeamLine::line));
 
 void beam_emitter_update(Ptr<ObjectSlot> lamp);
 GUEST_ROUTINE(0x800D5094, beam_emitter_update);
@@ -63,7 +63,7 @@ void beam_clip(Ptr<ObjectSlot> lamp);
 GUEST_ROUTINE(0x800D5600, beam_clip);
 void beam_emitter_slide(Ptr<ObjectSlot> lamp);
 GUEST_ROUTINE(0x800D5B38, beam_emitter_slide);
-void beam_vertex_colour(Ptr<Beam> beam, s32 vertex, s32 look);
+void beam_vertex_colour(Ptr<BeamLine> beam, s32 vertex, s32 look);
 GUEST_ROUTINE(0x800D5DAC, beam_vertex_colour);
 
 // --- data ------------------------------------------------------------------------------------------------------------

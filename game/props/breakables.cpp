@@ -1,5 +1,6 @@
 #include "game/props/breakables.hpp"
 
+#include "game/effects/flames.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/graphics/lights.hpp"
@@ -22,14 +23,14 @@ namespace {
 
 /// What crates and machines have for themselves.
 struct Style {
-    const BurstConstants& constants;
+    Ptr<BurstConstants> constants;
     s32 points; // of a match
     u16 hit_sound;
     u8 blast_owner; // for who plays alone
     float glow_width, glow_height;
 };
-const Style crates{*burst_constants, 100, 67, 5, 1.0f, 0.4f},
-    large_machines{*large_burst_constants, 300, 65, 9, 0.7f, 0.35f};
+constexpr Style crates{burst_constants, 100, 67, 5, 1.0f, 0.4f},
+    large_machines{large_burst_constants, 300, 65, 9, 0.7f, 0.35f};
 
 bool is_large(const Prop& prop) { return prop.kind == PropKind::large_machine; }
 /// It only breaks when something else does it.
@@ -53,7 +54,7 @@ void show_burst(const BrokenThing& thing, const Style& style) {
     if (thing.prop->kind == PropKind::crate) {
         spawn_smoke_pair(thing.position, thing.angles);
     } else {
-        spawn_large_blast(place.x, float(place.y + style.constants.blast_height), place.z, thing.area, 0,
+        spawn_large_blast(place.x, float(place.y + style.constants->blast_height), place.z, thing.area, 0,
                           player_mode_bits.has(one_player) ? style.blast_owner : u8(thing.breaker));
         spawn_fire_burst_dark_smoke(thing.position, null);
         spawn_area_glow(thing.position, style.glow_width, style.glow_height, 100, thing.area);
@@ -111,7 +112,7 @@ void update(Ptr<ObjectSlot> slot, const Style& style) {
                 thing.shown = 1;
                 thing.bounces[0] = u8(0);
             }
-            const BurstConstants& c = style.constants;
+            const BurstConstants& c = *style.constants;
             pieces_fly_on(thing, c.gravity, {c.flat_bounce, c.upward_bounce, c.spin_bounce}, c.floor, 1);
         }
         if (!large && prop.told_state != 0) prop_support_fall(pointer);
@@ -269,10 +270,10 @@ void prop_support_fall(Ptr<BrokenThing> thing) {
         thing->position->y = floor;
         return;
     }
-    speed.y = float(speed.y - fall_constants->gravity);
+    speed.y = float(speed.y - carried_fall->gravity);
     thing->position->y += speed.y;
     if (thing->position->y >= floor) return;
-    speed.y = float(speed.y * fall_constants->bounce);
+    speed.y = float(speed.y * carried_fall->bounce);
     ++thing->bounces[0];
 }
 

@@ -69,12 +69,12 @@ inline constexpr Global<0x80117858, BurstConstants> burst_constants;
 inline constexpr Global<0x80117890, BurstConstants> large_burst_constants;
 inline constexpr Global<0x801178C8, double> touch_reach; // from its middle, which is as high
 
-union FallConstants { // of what stood on another one
+union CarriedFall { // of what stood on another one
     u8 bytes[16];
     Field<0, double> gravity;
     Field<8, double> bounce;
 };
-inline constexpr Global<0x80117848, FallConstants> fall_constants;
+inline constexpr Global<0x80117848, CarriedFall> carried_fall;
 
 union JarConstants {
     u8 bytes[32];

@@ -1,5 +1,8 @@
 #include "game/props/cradle.hpp"
 
+#include "game/effects/fire_grids.hpp"
+#include "game/effects/flames.hpp"
+#include "game/effects/glows.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/pending.hpp"
 #include "game/sound/requests.hpp"
@@ -31,8 +34,8 @@ enum Motion : u16 {
     back_foot_sinks = 0x0400,
     walks = 0x0800,
     turns = 0x1000,
-    is_intact = 0x2000,
-    burns = 0x4000,
+    is_intact = cradle_is_intact,
+    burns = cradle_is_burning,
     breaks_up = 0x8000,
 };
 

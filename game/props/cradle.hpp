@@ -19,6 +19,9 @@ enum CradleSequence : s32 {
     cradle_burns = 1713,
 };
 
+/// Bits of its motions that effects follow.
+enum CradleMotion : u16 { cradle_is_intact = 0x2000, cradle_is_burning = 0x4000 };
+
 void cradle_setup(Ptr<Machine> cradle);
 GUEST_ROUTINE(0x800BB45C, cradle_setup);
 void cradle_update(Ptr<ObjectSlot> cradle);

@@ -1,5 +1,6 @@
 #include "game/props/great_bird.hpp"
 
+#include "game/effects/flames.hpp"
 #include "game/game_state.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/pending.hpp"

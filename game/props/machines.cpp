@@ -1,5 +1,6 @@
 #include "game/props/machines.hpp"
 
+#include "game/effects/glows.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/lights.hpp"
 #include "game/objects/part_matrices.hpp"

@@ -3,7 +3,7 @@
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
 #include "game/objects/model_drawing.hpp"
-#include "game/player/actions.hpp"
+#include "game/player/reloading.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/upward_calls.hpp"

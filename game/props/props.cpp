@@ -1,5 +1,8 @@
 #include "game/props/props.hpp"
 
+#include "game/effects/debris.hpp"
+#include "game/effects/flames.hpp"
+#include "game/effects/sparks.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
@@ -461,7 +464,7 @@ void prop_spark_update(Ptr<ObjectSlot> slot) {
     const s32 period = s32(random_u32() % 50) + 10;
     if (prop.frames % period != 0 || !viewed_areas().has(prop.area)) return;
 
-    const SparkConstants& constants = *spark_constants;
+    const SparkBoxConstants& constants = *spark_box_constants;
     const s32 width = std::max(1, to_s32(prop.size->x.value()));
     const Local<Vector> from, to;
     const auto put = [&](const Vector& end, double height) {

@@ -82,13 +82,13 @@ inline constexpr Global<0x80118754, Vector> splinter_size;
 inline constexpr Global<0x80118760, double> splinter_turn;
 inline constexpr Global<0x80118768, double> explosion_height;
 inline constexpr Global<0x80118828, double> lying_weapon_turn; // in a frame
-union SparkConstants {
+union SparkBoxConstants {
     u8 bytes[24];
     Field<0x00, double> spread; // along the box
     Field<0x08, double> height_step;
     Field<0x10, double> heard_within;
 };
-static_assert(fits(&SparkConstants::spread, &SparkConstants::height_step, &SparkConstants::heard_within));
-inline constexpr Global<0x80118930, SparkConstants> spark_constants;
+static_assert(fits(&SparkBoxConstants::spread, &SparkBoxConstants::height_step, &SparkBoxConstants::heard_within));
+inline constexpr Global<0x80118930, SparkBoxConstants> spark_box_constants;
 
 } // namespace game

@@ -1,5 +1,6 @@
 #include "game/stage/ambience.hpp"
 
+#include "game/effects/sheets.hpp"
 #include "game/game_state.hpp"
 #include "game/math/random.hpp"
 #include "game/pending.hpp"

@@ -58,7 +58,9 @@ union StageProgress {
     Field<0x0071, u8> hand_gun_rounds;
     Field<0x0072, u8> repeater_rounds;
     Field<0x0073, u8> scatter_gun_rounds;
-    Field<0x0074, u32> frames; // of play, at the checkpoint
+    Field<0x0074, u32> frames;      // of play, at the checkpoint
+    Field<0x0080, u16> shots_fired; // in this stage, as the next ones
+    Field<0x0082, u16> hits_on_enemies;
     Field<0x008A, u16> deaths; // at which the scripts for all maps were loaded
     Field<0x008C, u16> hits_taken;
     // What the last maps remember: the state of their props and characters.
@@ -78,10 +80,11 @@ static_assert(fits(&StageProgress::difficulty, &StageProgress::stage, &StageProg
                    &StageProgress::areas_seen, &StageProgress::fields, &StageProgress::items,
                    &StageProgress::player_mode, &StageProgress::weapon, &StageProgress::hand_gun_rounds,
                    &StageProgress::repeater_rounds, &StageProgress::scatter_gun_rounds, &StageProgress::frames,
-                   &StageProgress::hits_taken, &StageProgress::deaths, &StageProgress::prop_shares,
-                   &StageProgress::props, &StageProgress::character_shares, &StageProgress::characters,
-                   &StageProgress::life_restored, &StageProgress::kills, &StageProgress::clean_hits,
-                   &StageProgress::remedies_used, &StageProgress::starts_at_checkpoint, &StageProgress::weapons_used));
+                   &StageProgress::shots_fired, &StageProgress::hits_on_enemies, &StageProgress::hits_taken,
+                   &StageProgress::deaths, &StageProgress::prop_shares, &StageProgress::props,
+                   &StageProgress::character_shares, &StageProgress::characters, &StageProgress::life_restored,
+                   &StageProgress::kills, &StageProgress::clean_hits, &StageProgress::remedies_used,
+                   &StageProgress::starts_at_checkpoint, &StageProgress::weapons_used));
 
 inline constexpr Global<0x80137990, EventProgress> event_progress;
 inline constexpr Global<0x80158760, StageProgress> stage_progress;

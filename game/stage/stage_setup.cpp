@@ -2,13 +2,22 @@
 
 #include "game/camera/camera.hpp"
 #include "game/characters/strips.hpp"
+#include "game/effects/fire_grids.hpp"
+#include "game/effects/ripples.hpp"
+#include "game/effects/sheets.hpp"
+#include "game/effects/water.hpp"
+#include "game/enemies/enemy_keeper.hpp"
+#include "game/enemies/opponent.hpp"
 #include "game/events/event_screens.hpp"
 #include "game/events/overlay_object.hpp"
 #include "game/events/scripts.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
+#include "game/hud/display.hpp"
 #include "game/math/random.hpp"
+#include "game/menus/pause_screen.hpp"
+#include "game/menus/scene_view.hpp"
 #include "game/pending.hpp"
 #include "game/player/creation.hpp"
 #include "game/props/doors.hpp"
@@ -42,7 +51,6 @@ namespace {
 
 // Others write these, too, and nobody reads them.
 constexpr Global<0x801042C0, s16> unread_halfword;
-constexpr Global<0x801BED60, u32> opponent_present_too;
 
 constexpr Global<0x8013822C, u16> awaited_enemy; // by its placement, as a script has it
 enum : u16 { nobody_awaited = 0xFFFF };
@@ -145,7 +153,7 @@ void forget_last_stage() {
 
 void stage_is_ready() {
     map_change_pending = restarting = false;
-    opponent_present_too = 0;
+    opponent_life_shown = 0;
     view_index = u8(0);
     player_view_angle = 50;
 }

@@ -9,6 +9,8 @@
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
 #include "game/objects/object_pool.hpp"
+#include "game/menus/pause_screen.hpp"
+#include "game/menus/scene_view.hpp"
 #include "game/pending.hpp"
 #include "game/scenes/sequences.hpp"
 #include "game/sound/music_tracks.hpp"

@@ -1,6 +1,8 @@
 #include "game/weapons/blasts.hpp"
 
 #include "game/characters/damage.hpp"
+#include "game/effects/rings.hpp"
+#include "game/enemies/enemy_states.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
@@ -125,16 +127,11 @@ void blast_zone_update(Ptr<ObjectSlot> slot) {
 }
 
 void blast_zone_draw(Ptr<ObjectSlot> slot) {
-    using namespace gfx;
     const Blast& blast = *slot->record.as<Blast>();
-    constexpr u32 colour = 0xFFBE5A00, translucent = 0xC81049D8, surface_in_fog = 0xC8112078;
+    constexpr u32 colour = 0xFFBE5A00;
     constexpr s32 first_alpha = 220, fade = 10;
-    constexpr Mix flat{zero, zero, zero, primitive};
     matrix_to_fixed(blast.matrix, blast.fixed_matrix);
-    append(main_gfx_pointer,
-           {load_matrix(blast.fixed_matrix), pipe_sync(), render_mode(translucent),
-            primitive_colour(colour | u32(std::max(first_alpha - fade * blast.frame, 0)), 255),
-            combine(flat, flat, unchanged, unchanged), call(disc_model), render_mode(surface_in_fog)});
+    disc_draw(blast.fixed_matrix, colour | u32(std::max(first_alpha - fade * blast.frame, 0)));
 }
 
 void area_damage_apply(Ptr<Character> character) {

@@ -1,5 +1,7 @@
 #include "game/weapons/bombs.hpp"
 
+#include "game/effects/flames.hpp"
+#include "game/effects/glows.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/trigonometry.hpp"

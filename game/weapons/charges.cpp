@@ -1,5 +1,6 @@
 #include "game/weapons/charges.hpp"
 
+#include "game/effects/flames.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"

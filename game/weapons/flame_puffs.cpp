@@ -1,6 +1,7 @@
 #include "game/weapons/flame_puffs.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/effects/images.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
@@ -98,16 +99,7 @@ void flame_puff_update(Ptr<ObjectSlot> slot) {
     small_effect_matrix_build(puff.effect);
 }
 
-void load_fire_image(u32 image) {
-    using namespace gfx;
-    constexpr u32 side = 32, last_texel = (side - 1) * 4;
-    constexpr TileAxis whole{.wrapping = wrapped, .mask = 5};
-    append(main_gfx_pointer, {texture_image(grey_alpha, bits_16, 1, image),
-                              set_tile(loading_tile, {.format = grey_alpha, .size = bits_16, .row = 0, .s = whole}),
-                              load_sync(), load_block(side * side / 2, 0x200), pipe_sync(),
-                              set_tile(0, {.format = grey_alpha, .size = bits_8, .row = 4, .s = whole}),
-                              tile_size(0, 0, 0, last_texel, last_texel)});
-}
+void load_fire_image(u32 image) { load_image(image, {gfx::grey_alpha, gfx::bits_8, repeated}); }
 
 void flame_puff_draw(Ptr<ObjectSlot> slot) {
     const FlamePuff& puff = *slot->record.as<FlamePuff>();

@@ -1,6 +1,7 @@
 #include "game/weapons/flame_stream.hpp"
 
 #include "game/characters/damage.hpp"
+#include "game/effects/flames.hpp"
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"

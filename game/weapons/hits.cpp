@@ -1,5 +1,8 @@
 #include "game/weapons/hits.hpp"
 
+#include "game/effects/flames.hpp"
+#include "game/effects/ripples.hpp"
+#include "game/effects/sparks.hpp"
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"

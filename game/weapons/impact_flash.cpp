@@ -1,5 +1,6 @@
 #include "game/weapons/impact_flash.hpp"
 
+#include "game/effects/images.hpp"
 #include "game/game_state.hpp"
 
 namespace game {
@@ -38,12 +39,9 @@ void impact_flash_draw(Ptr<ObjectSlot> slot) {
     // From the second colour to the first as the texel is brighter.
     constexpr Mix glow{primitive, environment, texel, environment}, shape{zero, zero, zero, texel};
     constexpr u32 white = 0xFFFFFFFF, orange = 0xFFC800FF;
-    constexpr u32 side = 32, last_texel = (side - 1) * 4;
     append(main_gfx_pointer,
-           {combine(glow, shape, unchanged, unchanged), primitive_colour(white, 255), environment_colour(orange),
-            texture_image(grey_alpha, bits_16, 1, impact_flash_images[u32(flash.frame + 1)]),
-            set_tile(loading_tile, {grey_alpha, bits_16, 0}), load_sync(), load_block(side * side / 4, 0x400),
-            pipe_sync(), set_tile(0, {grey_alpha, bits_4, 2}), tile_size(0, 0, 0, last_texel, last_texel)});
+           {combine(glow, shape, unchanged, unchanged), primitive_colour(white, 255), environment_colour(orange)});
+    load_image(impact_flash_images[u32(flash.frame + 1)], {.format = grey_alpha});
     effect_draw_model(flash.effect);
     constexpr Mix shaded{texel, zero, shade, zero};
     append(main_gfx_pointer, {pipe_sync(), combine(shaded, shape, unchanged, unchanged)});

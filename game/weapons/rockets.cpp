@@ -1,5 +1,7 @@
 #include "game/weapons/rockets.hpp"
 
+#include "game/effects/flames.hpp"
+#include "game/effects/trail_flames.hpp"
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
 #include "game/pending.hpp"

@@ -1,5 +1,7 @@
 #include "game/weapons/seeking_shots.hpp"
 
+#include "game/effects/flames.hpp"
+#include "game/effects/glows.hpp"
 #include "game/game_state.hpp"
 #include "game/pending.hpp"
 #include "game/stage/progress.hpp"

@@ -1,6 +1,7 @@
 #include "game/weapons/shots.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/effects/flames.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/objects/model_drawing.hpp"

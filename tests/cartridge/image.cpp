@@ -69,6 +69,8 @@ TEST(SampleCartridge, RefusesMistakes) {
               "the initialised data is full");
     EXPECT_EQ(refusal({}, {{"one", {0x200000}, [] { return Bytes(4); }}, {"two", {0x200003}, [] { return Bytes(4); }}}),
               "two: another subject writes there too, at 0x00200003");
+    EXPECT_EQ(refusal({}, {{"large", {0x200000}, [] { return Bytes(5); }, 4}}),
+              "large: the game loads less than there is at 0x00200000");
 }
 
 TEST(SampleCartridge, PacksArchives) {

@@ -51,18 +51,23 @@ struct DoorStep : PeopledMachine {
         return -1;
     }
 
+    static void find_zone(const Character& figure) {
+        const Ptr<s16> zone = scratch<s16>(64);
+        *zone = s16(figure.zone);
+        group_records_collect(figure.position, figure.area, zone, true);
+        figure.zone = *zone;
+        figure.area = area_of_zone(*zone);
+    }
+
     /// Has a figure walk against the door, and says how far it came.
     float walk(ObjectRole role, bool to_far_room) {
-        const float way = to_far_room ? 1.0f : -1.0f, middle = record().kind >= door_swings ? x : x;
-        const auto slot = character(role, {middle, 0, wall - 200 * way});
+        const float way = to_far_room ? 1.0f : -1.0f;
+        const auto slot = character(role, {x, 0, wall - 200 * way});
         const Character& figure = *slot->record.as<Character>();
         *figure.size = {28, 178, 28};
-        const Ptr<s16> zone = scratch<s16>(64);
+        figure.area = s16(to_far_room ? 0 : 1);
         for (int frame = 0; frame < 80; ++frame) {
-            *zone = s16(figure.zone);
-            group_records_collect(figure.position, -1, zone, false);
-            figure.zone = *zone;
-            figure.area = area_of_zone(*zone);
+            find_zone(figure);
             current_areas[0].first = figure.area.value();
             *figure.motion = Point{0, 0, 5 * way};
             object_grid_cell_update(slot);
@@ -81,8 +86,8 @@ TEST(Doors, LetThroughWhoComesWhileTheyAreOpen) {
     for (const DoorKind kind : {door_rises, door_slides, door_slides_apart, door_swings, door_swings_apart})
         for (const ObjectRole role : {player_role, enemy_role})
             for (const bool to_far_room : {true, false}) {
-                SCOPED_TRACE(testing::Message() << "kind " << int(kind) << ", role " << int(role)
-                                                << (to_far_room ? ", forth" : ", back"));
+                SCOPED_TRACE(testing::Message()
+                             << "kind " << int(kind) << ", role " << int(role) << (to_far_room ? ", forth" : ", back"));
                 DoorStep doors(kind);
                 EXPECT_LT(doors.walk(role, to_far_room), -10) << "it is shut";
                 EXPECT_GT(doors.frames_until(Door::stands_open, Door::open), 0);
@@ -107,7 +112,7 @@ TEST(Doors, ShutByThemselvesOnlyWhenNobodyIsThere) {
 }
 
 TEST(Doors, DoAtOnceWhatScriptsTellThem) {
-    for (const DoorKind kind : {door_rises, door_slides, door_swings}) {
+    for (const DoorKind kind : {door_slides, door_slides_apart, door_swings}) {
         SCOPED_TRACE(int(kind));
         DoorStep doors(kind);
         game_mode_bits = mode_event | event_is_updated;
@@ -129,13 +134,11 @@ TEST(Doors, HearWhileTheBoardIsFull) {
 
 TEST(Doors, ShowTheOtherRoomOnlyWhileOpen) {
     DoorStep doors(door_slides_apart);
+    scene_zone = second_scene_zone = s16(-1);
     const auto player = doors.character(player_role, {DoorStep::x + 55, 0, DoorStep::wall - 60});
     const Character& figure = *player->record.as<Character>();
     figure.number = 0;
-    const Ptr<s16> zone = doors.scratch<s16>(64);
-    group_records_collect(figure.position, -1, zone, false);
-    figure.zone = *zone;
-    figure.area = area_of_zone(*zone);
+    doors.find_zone(figure);
     area_flags_update(player->record.as<Character>());
     EXPECT_EQ(current_areas[0].second, -1);
     doors.frames_until(Door::stands_open, Door::open);

@@ -7,7 +7,9 @@
 #include "game/graphics/frame.hpp"
 #include "game/menus/dialog.hpp"
 #include "game/menus/menu_controls.hpp"
+#include "game/menus/menus.hpp"
 #include "game/pending.hpp"
+#include "game/saves/pak_dialogs.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/options.hpp"
 #include "game/stage/progress.hpp"
@@ -17,6 +19,7 @@
 #include "game/system/pad_input.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/versus/match_settings.hpp"
+#include "tests/support/fake_paks.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>
@@ -27,16 +30,23 @@ using State = FrontEndState;
 /// The front end without the rest of the game. Controller paks are as each test wants them.
 struct FrontEndMachine : GameMachine {
     static constexpr Ptr<SaveSlot> slots{0x80710000};
+    FakePaks paks; // all are missing
     static inline bool slots_are_readable, options_are_readable;
     static inline std::vector<u32> loaded_art, sounds;
 
     FrontEndMachine() {
+        FakePaks::paks[0].status = trelix::pak_missing;
         slots_are_readable = options_are_readable = true;
         loaded_art.clear();
         sounds.clear();
         fake<rom_archive_read_entry>([](u8*, trelix_context* c) { loaded_art.push_back(u32(c->r[6])); });
         fake<rom_read_chunked>([](u8*, trelix_context*) {});
         fake<sound_play>([](u8*, trelix_context* c) { sounds.push_back(u32(c->r[5])); });
+        fake<pak_probe_channel>([](u8*, trelix_context* c) { c->r[2] = false; });
+        fake<pak_repair_channel>([](u8*, trelix_context* c) { c->r[2] = false; });
+        fake<pak_report_next_problem>([](u8*, trelix_context* c) { c->r[2] = false; });
+        fake<pak_startup_check>([](u8*, trelix_context*) { front_end_enter_state(State::main_menu); });
+        fake<start_screen_transition>([](u8*, trelix_context*) {});
         fake<pak_read_slots>([](u8*, trelix_context* c) { c->r[2] = slots_are_readable; });
         fake<pak_verify_options_block>([](u8*, trelix_context* c) { c->r[2] = options_are_readable; });
         object_pool_init();

@@ -1,17 +1,19 @@
 /// Weapons in the hand: how they follow it, what happens when they are fired and reloaded, and how that looks.
+#include "game/weapons/hand/hand_weapons.hpp"
 #include "cartridge/figures/motions.hpp"
 #include "game/camera/camera.hpp"
 #include "game/characters/pose_update.hpp"
 #include "game/characters/skeleton.hpp"
 #include "game/math/bearings.hpp"
+#include "game/system/rumble.hpp"
 #include "game/weapons/hand/animation_shots.hpp"
 #include "game/weapons/hand/attachments.hpp"
 #include "game/weapons/hand/casings.hpp"
 #include "game/weapons/hand/firing.hpp"
-#include "game/weapons/hand/hand_weapons.hpp"
 #include "game/weapons/hand/hit_glow.hpp"
 #include "game/weapons/hand/muzzle_flash.hpp"
 #include "game/world/character_states.hpp"
+#include "game/world/player_controls.hpp"
 #include "tests/game/shooting_range.hpp"
 #include "tests/support/game_screen.hpp"
 #include "tests/support/stage_play.hpp"
@@ -119,7 +121,7 @@ TEST_F(HandWeapons, SlidesAndMagazinesMove) {
     her.hand_gun_rounds = 0; // it stays open until a full magazine is in
     step<weapon_effect_update>();
     EXPECT_NEAR(part_way(weapon), -6, 0.01);
-    her.state = s16(PlayerState::reloads);
+    her.intents |= Character::reloads;
     for (const s16 frame : {12, 29, 40}) {
         her.upper_frame = frame;
         step<weapon_effect_update>();
@@ -133,6 +135,14 @@ TEST_F(HandWeapons, SlidesAndMagazinesMove) {
         step<weapon_effect_update>();
         EXPECT_EQ(weapon.part_count, frame == 12 || frame == 20 ? 1 : 2) << frame;
     }
+
+    // Enemies count their states otherwise: one that walks keeps his magazine.
+    const auto enemy = armed(enemy_role, {5200, 0, 5000}, Weapon::repeater);
+    hand_weapon_spawn(enemy);
+    record(enemy).state = s16(EnemyState::goes);
+    record(enemy).upper_frame = 12.0f;
+    step<weapon_effect_update>();
+    EXPECT_EQ(held_by(enemy)->part_count, 2);
 }
 
 TEST_F(HandWeapons, ComeAndGoWithTheirOwner) {
@@ -217,6 +227,31 @@ TEST_F(HandWeapons, AnimationsFireInScenesOnly) {
     EXPECT_EQ(frames, 7);
 }
 
+/// The game draws before it updates: what a button does in one frame is seen in the next.
+TEST(HandWeaponsInPlay, FlashInTheFrameAfterThePress) {
+    StagePlay play;
+    play.leave_out_stories();
+    play.start(0);
+    const auto flashes = [] {
+        int calls = 0;
+        for (const vesperin::OSTask& task : StagePlay::frame)
+            for (u32 i = 0; i < task.data_size / sizeof(DisplayCommand); ++i)
+                calls += Ptr<DisplayCommand>(task.data)[s32(i)] == gfx::call(small_flash);
+        return calls;
+    };
+    // No serial thread runs here that could let the pad shake.
+    replace_routine(routines<rumble_start>[0], [](u8*, trelix_context*) {});
+    play.step(40, {.held = pad_r});
+    ASSERT_EQ(StagePlay::player().state, PlayerState::aims);
+    const u16 trigger = pad_r | button_assignments[0].action;
+    play.step(1, {.held = trigger});
+    EXPECT_EQ(flashes(), 0);
+    play.step(1, {.held = trigger});
+    EXPECT_EQ(flashes(), 1);
+    EXPECT_EQ(StagePlay::player().hand_gun_rounds, 7);
+    restore_routine(routines<rumble_start>[0]);
+}
+
 // --- how they look ---------------------------------------------------------------------------------------------------
 
 /// In her hand, in the yard.
@@ -235,12 +270,14 @@ struct HandWeaponPictures : testing::Test {
     }
     static const Character& her() { return StagePlay::player(); }
 
-    template <auto Update> static void update() {
-        for (auto slot = update_head.value(); slot;) {
-            const auto next = slot->updates->next.value();
-            if (slot->update == callback<Update>) slot->update(slot);
-            slot = next;
-        }
+    /// Leaves out the yard, which changes.
+    static void show_only_her() {
+        const Callback<void(Ptr<ObjectSlot>)> shown[]{
+            callback<weapon_effect_update>, callback<weapon_attachment_update_a>, callback<weapon_attachment_update_b>,
+            callback<muzzle_flash_update>};
+        for (auto slot = draw_head.value(); slot; slot = slot->draws->next)
+            if (slot != her().slot && std::ranges::find(shown, slot->update.value()) == std::end(shown))
+                slot->drawable = 0;
     }
     static void pose(int motion) {
         request_animation(her(), s16(motion));
@@ -251,9 +288,9 @@ struct HandWeaponPictures : testing::Test {
         }
     }
     static void update_weapons() {
-        update<weapon_effect_update>();
-        update<weapon_attachment_update_a>();
-        update<weapon_attachment_update_b>();
+        ShootingRange::step<weapon_effect_update>();
+        ShootingRange::step<weapon_attachment_update_a>();
+        ShootingRange::step<weapon_attachment_update_b>();
     }
     /// From a place beside her hand: how far ahead, to her right, and up.
     Picture look(float ahead, float right, float up, float target_ahead = 15) {
@@ -267,6 +304,7 @@ struct HandWeaponPictures : testing::Test {
         *cameras[0]->position = eye;
         cameras[0]->yaw = bearing_between(eye, target).heading;
         StagePlay::frame.clear();
+        show_only_her();
         render_frame_task();
         return screen.show(StagePlay::frame);
     }
@@ -290,9 +328,9 @@ TEST_F(HandWeaponPictures, AreAsTheyWere) {
         const Point at = point_at_hand(her(), muzzle.x, muzzle.y);
         *angles = {0, her().heading, 0};
         muzzle_flash_spawn(her().slot, at.x, at.y, at.z, angles);
-        update<muzzle_flash_update>();
+        ShootingRange::step<muzzle_flash_update>();
         rows[1].push_back(look(-110, 60, 45, 40));
-        object_free(all<muzzle_flash_update>()[0]);
+        object_free(ShootingRange::all<muzzle_flash_update>()[0]);
     }
     Picture sheet{rows[0][0].width * u32(std::size(weapons)), rows[0][0].height * 2, {}};
     for (const auto& row : rows)

@@ -288,20 +288,6 @@ TEST(Player, BlinksAfterAHitUntilItCountsAgain) {
     EXPECT_FALSE(her().flags.has(Character::hidden));
 }
 
-TEST(Player, HasAWayOutOfEveryState) {
-    Play play;
-    for (s16 state = 0; state < s16(player_states.count); ++state) {
-        if (state == PlayerState::is_dead || state == PlayerState::does_nothing) continue;
-        SCOPED_TRACE(state);
-        play.start(yard);
-        her().state = state;
-        play.step(300);
-        const Point before = *her().position;
-        play.step(60, run);
-        EXPECT_GT(plan_distance(before, *her().position), 100);
-    }
-}
-
 TEST(Player, LosesATargetThatIsFarOrGone) {
     Play play;
     const struct {

@@ -244,7 +244,8 @@ TEST(Scripts, DamagedArchivesEndOrGoOn) {
     StoryPlay play;
     std::mt19937 random(1);
     constexpr u8 map = 5;
-    for (int round = 0; round < 400; ++round) {
+    const int rounds = std::getenv("KESTRUN_LONG_TESTS") ? 20000 : 400;
+    for (int round = 0; round < rounds; ++round) {
         SCOPED_TRACE(round);
         play.start(map);
         Bytes commands;
@@ -255,6 +256,10 @@ TEST(Scripts, DamagedArchivesEndOrGoOn) {
         Bytes archive = archive_of(commands, u16(round % 4 == 0 ? random() : count));
         for (u32 bytes = round % 8 == 1 ? 5 : 0; bytes > 0; --bytes) archive[random() % archive.size()] = u8(random());
         play.load(archive);
-        for (u32 step = 0; step < 60; ++step) play.step(1, {.held = u16(random() & 0x9000)});
+        // The front end and menus need the game's threads, which aren't here.
+        for (u32 step = 0;
+             step < 60 && game_mode_bits.has(play_is_updated | event_is_updated) && !stage_run_flags.has(stage_is_left);
+             ++step)
+            play.step(1, {.held = u16(random() & (game_mode_bits.has(event_is_updated) ? pad_a | pad_start : pad_a))});
     }
 }

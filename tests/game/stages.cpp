@@ -1,6 +1,8 @@
 #include "game/stage/stage_setup.hpp"
 
+#include "cartridge/microcodes.hpp"
 #include "game/camera/camera.hpp"
+#include "game/effects/sheets.hpp"
 #include "game/math/random.hpp"
 #include "game/pending.hpp"
 #include "game/stage/ambience.hpp"
@@ -10,6 +12,7 @@
 #include "game/world/place_sounds.hpp"
 #include "game/world/placements.hpp"
 #include "guest/errors.hpp"
+#include "tests/support/display_list_check.hpp"
 #include "tests/support/stage_play.hpp"
 
 #include <gtest/gtest.h>
@@ -112,6 +115,38 @@ TEST(Stages, MapsComeAndGoWithoutATrace) {
         if (round == 10) host_memory = mallinfo2().uordblks;
     }
     EXPECT_LT(mallinfo2().uordblks, host_memory + 10'000);
+}
+
+// What a stage loads may be damaged or cut, and a routine may write where it has nothing: both are seen late, as a torn
+// picture somewhere else.
+TEST(Stages, ShowOnlyWhatIsThereAndLeaveTheRestAlone) {
+    StagePlay play;
+    const u32 programs = graphics_microcodes[triangle_microcode].code;
+    const struct {
+        const char* name;
+        u32 start, end;
+    } left_alone[]{
+        {"the depth buffer and the program", 0x80000400, 0x800FEA60}, // only drawing changes the buffers
+        {"the microcodes", programs, programs + 4 * u32(cartridge::microcode_size)},
+        {"constants", 0x80114000, 0x8011D3B0},
+        {"the frame buffers", frame_buffers[0], 0x80400000},
+    };
+    const auto at = [](u32 address) { return guest::memory + (address - guest::memory_start); };
+    const std::vector<u8> before(at(0x80000000), at(0x80400000));
+    DisplayListCheck lists;
+    for (const u8 map : {0, 16, 17, 52, 62, 63, 64, 80, 81}) {
+        SCOPED_TRACE(int(map));
+        play.start(map);
+        for (int second = 0; second < 60; ++second) {
+            static constexpr HeldPad ways[]{{.stick_y = 80}, {pad_z}, {.stick_x = 70, .stick_y = 40}, {pad_a}, {pad_r}};
+            play.step(30, ways[second % std::size(ways)]);
+            ASSERT_EQ(lists.check(play.frame), "") << "after " << second << " seconds";
+        }
+        for (const auto& [name, start, end] : left_alone) {
+            const auto [changed, was] = std::mismatch(at(start), at(end), &before[start - guest::memory_start]);
+            ASSERT_EQ(changed, at(end)) << name << ", at " << std::hex << (changed - guest::memory);
+        }
+    }
 }
 
 TEST(Stages, MapsRememberWhatHappenedThere) {

@@ -113,7 +113,8 @@ TEST(Stories, LeaveTheSameBehindWhereverTheyAreSkipped) {
         return state;
     };
     const std::map<std::string, u32> watched = end_of_scene(never);
-    for (u32 frame = 0; frame < 500; frame += 23)
+    const u32 step = std::getenv("KESTRUN_LONG_TESTS") ? 1 : 23;
+    for (u32 frame = 0; frame < 500; frame += step)
         for (const auto& [what, value] : end_of_scene(frame))
             EXPECT_EQ(value, watched.at(what)) << what << ", skipped at " << frame;
 }

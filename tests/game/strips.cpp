@@ -143,8 +143,8 @@ TEST_F(Strips, ShadowsLieUnderBothFeet) {
                             {0xFC127FFF, 0xFFFFF238}};
     EXPECT_EQ(flat, expected);
     const Ptr<Vertex> corners = shadow_vertices[0].vertices;
-    EXPECT_EQ(corners[0].position[0], 5032) << "behind the left foot, as seen from the hip";
-    EXPECT_EQ(corners[4].position[0], 4968);
+    EXPECT_EQ(corners[0].position[0], 5010 - shadow_shape->left->z) << "behind the left foot, as seen from the hip";
+    EXPECT_EQ(corners[4].position[0], 4990 + shadow_shape->right->z);
     for (s32 i = 0; i < 8; ++i) EXPECT_EQ(corners[i].position[1], 21) << i;
 
     EXPECT_EQ(draw(20, 20, true).size(), expected.size());

@@ -22,6 +22,8 @@
 #include "game/stage/stages.hpp"
 #include "game/system/cartridge_reads.hpp"
 #include "game/system/controllers.hpp"
+#include "game/system/rumble.hpp"
+#include "game/system/serial_manager.hpp"
 #include "game/versus/match_settings.hpp"
 #include "game/world/character.hpp"
 #include "libtrelix/cartridge.hpp"
@@ -69,6 +71,8 @@ public:
             sounds.push_back(u16(c->r[5]));
             c->r[2] = 1;
         });
+        fake<serial_request>([](u8*, trelix_context* c) { c->r[2] = 0; }); // a thread would answer
+        fake<rumble_start>([](u8*, trelix_context* c) { c->r[2] = 0; });
         fake<sound_play_song>([](u8*, trelix_context* c) { c->r[2] = 1; });
 
         target_frame_buffer = frame_buffers[0].value();

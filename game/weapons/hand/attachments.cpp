@@ -1,6 +1,7 @@
 #include "game/weapons/hand/attachments.hpp"
 
 #include "game/characters/character_drawing.hpp"
+#include "game/effects/flames.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/objects/model_drawing.hpp"
 #include "game/pending.hpp"

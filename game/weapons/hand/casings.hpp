@@ -21,7 +21,8 @@ union Casing {
     Field<0xBC, s32> frames;
     Field<0xC6, s16> odd_frame; // once it has touched the floor
 };
-static_assert(fits(&Casing::motion, &Casing::acceleration, &Casing::spin, &Casing::touches, &Casing::frames, &Casing::odd_frame));
+static_assert(fits(&Casing::motion, &Casing::acceleration, &Casing::spin, &Casing::touches, &Casing::frames,
+                   &Casing::odd_frame));
 
 /// From a place in the world; `held` is the weapon's class.
 bool shell_casing_spawn(Ptr<Character> character, float x, float y, float z, u8 held);

@@ -31,13 +31,19 @@ void count_shot_frames(const HandWeapon& weapon, const Character& holder, ShotFr
     if (weapon.shot_frame == frames.ejects) eject_casing(weapon, holder);
 }
 
+/// Only players take their magazines out.
+bool is_reloading(const Character& holder) {
+    return holder.slot->role == player_role &&
+           (holder.intents.has(Character::reloads) || holder.state == PlayerState::reloads);
+}
+
 s8 slide_place(const HandWeapon& weapon, const Character& holder) {
     const bool is_empty = holder.hand_gun_rounds == 0;
     if (weapon.fires) {
         const s32 frame = weapon.shot_frame - 1;
         return frame < 0 ? s8(0) : s8(slide_way[u32(is_empty && frame > slide_back ? slide_back : frame)]);
     }
-    const bool is_closed = holder.state == PlayerState::reloads && holder.upper_frame >= reload_frames->slide_closes;
+    const bool is_closed = is_reloading(holder) && holder.upper_frame >= reload_frames->slide_closes;
     return is_empty && !is_closed ? s8(slide_way[u32(slide_back)]) : s8(0);
 }
 
@@ -51,7 +57,7 @@ void weapon_fire_update_k0(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     const ReloadFrames& frames = *reload_frames;
     count_shot_frames(*weapon, *holder, {.last = 5, .ejects = 4});
     if (holder->slot->role == player_role) matrix_move(0.0f, 0.0f, float(slide_place(*weapon, *holder)));
-    if (holder->state == PlayerState::reloads) {
+    if (is_reloading(*holder)) {
         if (holder->upper_frame == frames.magazine_out) holder->intents |= Character::drops_no_magazine;
         else if (holder->upper_frame == frames.magazine_in) holder->intents.clear(Character::drops_no_magazine);
     }
@@ -61,7 +67,7 @@ void weapon_fire_update_k0(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
 void weapon_fire_update_k1(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     const ReloadFrames& frames = *reload_frames;
     count_shot_frames(*weapon, *holder, {.last = 3, .ejects = 1});
-    if (holder->state == PlayerState::reloads) {
+    if (is_reloading(*holder)) {
         const float frame = holder->upper_frame;
         if (frames.hidden_from < frame && frame < frames.hidden_until) {
             if (frame == frames.repeaters_magazine_out) holder->intents |= Character::drops_no_magazine;

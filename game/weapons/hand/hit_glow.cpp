@@ -1,7 +1,7 @@
 #include "game/weapons/hand/hit_glow.hpp"
 
+#include "game/effects/images.hpp"
 #include "game/game_state.hpp"
-#include "game/weapons/hand/muzzle_flash.hpp"
 #include "game/world/body_parts.hpp"
 #include "game/world/character.hpp"
 
@@ -57,16 +57,15 @@ void hit_glow_draw(Ptr<ObjectSlot> slot) {
 
     constexpr Mix shine{primitive, environment, texel, environment}, shape{zero, zero, zero, texel},
         faded{combined, zero, environment, zero};
-    constexpr u32 translucent = 0x0C1849D8, in_fog = 0xC8112078;
     matrix_to_fixed(glow.effect->matrix, glow.effect->fixed_matrix);
     append(main_gfx_pointer, {load_matrix(glow.effect->fixed_matrix), pipe_sync(), geometry(fogged | cull_back, 0),
-                              render_mode(translucent), combine(shine, shape, unchanged, faded),
+                              render_mode(translucent_surface), combine(shine, shape, unchanged, faded),
                               primitive_colour(0xFFFFFFFF, 255), environment_colour(colour | alpha)});
-    grey_image_load(hit_glow_image);
+    load_image(hit_glow_image);
     constexpr Mix lit{texel, zero, shade, zero};
     append(main_gfx_pointer,
            {load_vertices(hit_glow_square, 4), triangles(0, 1, 2, 0, 2, 3), pipe_sync(),
-            geometry(0, fogged | cull_back), combine(lit, shape, unchanged, unchanged), render_mode(in_fog)});
+            geometry(0, fogged | cull_back), combine(lit, shape, unchanged, unchanged), render_mode(view_surface)});
 }
 
 extern const std::span<const RoutineEntry> hit_glow_routines{routines<hit_glow_spawn, hit_glow_update, hit_glow_draw>};

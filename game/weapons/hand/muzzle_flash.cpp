@@ -1,5 +1,6 @@
 #include "game/weapons/hand/muzzle_flash.hpp"
 
+#include "game/effects/images.hpp"
 #include "game/game_state.hpp"
 #include "game/world/character.hpp"
 #include "game/world/weapons.hpp"
@@ -7,8 +8,12 @@
 namespace game {
 namespace {
 
+struct Layer {
+    Ptr<u32> images; // by frame
+    Ptr<DisplayCommand> shape;
+};
 struct Look {
-    FireLayer first, second;
+    Layer first, second;
     s16 frames;
 };
 Look look_of(u8 weapon) {
@@ -44,6 +49,8 @@ bool muzzle_flash_spawn(Ptr<ObjectSlot> shooter, float x, float y, float z, Ptr<
     flash.effect->in_use = 2;
     flash.unused = 0;
     flash.frame = -1;
+    const MatrixScope current;
+    small_effect_matrix_build(flash.effect); // whoever fires last in a frame has it drawn before its first update
 
     const Look look = look_of(shooter->record.as<Character>()->weapon);
     flash.frame_count = look.frames;
@@ -64,30 +71,8 @@ void muzzle_flash_draw(Ptr<ObjectSlot> slot) {
     const MuzzleFlash& flash = *slot->record.as<MuzzleFlash>();
     if (flash.frame < flash.frame_count - 1) ++flash.frame;
     matrix_to_fixed(flash.effect->matrix, flash.effect->fixed_matrix);
-    fire_layers_draw(flash.effect->fixed_matrix, {flash_images, flash_shape}, {second_flash_images, second_flash_shape},
-                     flash.frame);
-}
-
-void fire_layers_draw(Ptr<FixedMatrix> placement, FireLayer first, FireLayer second, s32 frame) {
-    using namespace gfx;
-    constexpr Mix glow{primitive, environment, texel, environment}, shape{zero, zero, zero, texel};
-    constexpr u32 white = 0xFFFFFFFF, yellow = 0xFFC800FF;
-    append(main_gfx_pointer, {load_matrix(placement), combine(glow, shape, unchanged, unchanged),
-                              primitive_colour(white, 255), environment_colour(yellow)});
-    for (const FireLayer& layer : {first, second}) {
-        grey_image_load(layer.images[frame]);
-        append(main_gfx_pointer, {call(layer.shape)});
-    }
-    constexpr Mix lit{texel, zero, shade, zero};
-    append(main_gfx_pointer, {combine(lit, shape, unchanged, unchanged)});
-}
-
-void grey_image_load(u32 image) {
-    using namespace gfx;
-    constexpr u32 side = 32, last_texel = (side - 1) * 4;
-    append(main_gfx_pointer, {texture_image(grey, bits_16, 1, image), set_tile(loading_tile, {grey, bits_16, 0}),
-                              load_sync(), load_block(side * side / 4, 0x400), pipe_sync(),
-                              set_tile(0, {grey, bits_4, 2}), tile_size(0, 0, 0, last_texel, last_texel)});
+    fire_layers_draw(flash.effect->fixed_matrix, {flash_images.value()[flash.frame], flash_shape},
+                     {second_flash_images.value()[flash.frame], second_flash_shape});
 }
 
 extern const std::span<const RoutineEntry> muzzle_flash_routines{

@@ -25,16 +25,6 @@ GUEST_ROUTINE(0x800720E0, muzzle_flash_update);
 void muzzle_flash_draw(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x8007225C, muzzle_flash_draw);
 
-/// One layer of a fire: 32 x 32 texels of grey, 4 bits each, by frame; and what they are drawn on.
-struct FireLayer {
-    Ptr<u32> images;
-    Ptr<DisplayCommand> shape;
-};
-/// Draws both, white where they are dense and yellow where they are thin.
-void fire_layers_draw(Ptr<FixedMatrix> placement, FireLayer first, FireLayer second, s32 frame);
-/// Makes such an image the texture of what is drawn next.
-void grey_image_load(u32 image);
-
 // --- data ------------------------------------------------------------------------------------------------------------
 
 // Of the latest flash.

@@ -2,7 +2,7 @@
 /// effects says how each of its sprites begins, what changes with a frame, and how it looks:
 ///
 ///     bool spawn_flash(float x, float y, float z) {
-///         return bool(sprite_spawn({.place = {x, y, z}, .scale = {2, 2, 2}, .model = glow_square},
+///         return bool(effect_spawn({.place = {x, y, z}, .scale = {2, 2, 2}, .model = glow_square},
 ///                                  callback<flash_update>, callback<flash_draw>));
 ///     }
 #pragma once
@@ -13,7 +13,7 @@
 
 namespace game {
 
-union Sprite {
+union SpriteEffect {
     u8 bytes[368];
     Inner<0x000, EffectRecord> effect;
     Inner<0x000, Vector> position;
@@ -28,14 +28,14 @@ union Sprite {
     Field<0x16C, u16> in_use;
     Field<0x16E, s16> variant;
 };
-static_assert(fits(&Sprite::effect, &Sprite::position, &Sprite::angles, &Sprite::scale, &Sprite::motion,
-                   &Sprite::matrix, &Sprite::view_matrices, &Sprite::timer, &Sprite::counter, &Sprite::model,
-                   &Sprite::in_use, &Sprite::variant));
-inline const Sprite& sprite_of(Ptr<ObjectSlot> slot) { return *slot->record.as<Sprite>(); }
+static_assert(fits(&SpriteEffect::position, &SpriteEffect::angles, &SpriteEffect::scale, &SpriteEffect::motion,
+                   &SpriteEffect::matrix, &SpriteEffect::view_matrices, &SpriteEffect::timer, &SpriteEffect::counter,
+                   &SpriteEffect::model, &SpriteEffect::in_use, &SpriteEffect::variant));
+inline const SpriteEffect& effect_of(Ptr<ObjectSlot> slot) { return *slot->record.as<SpriteEffect>(); }
 
 using ObjectRoutine = Callback<void(Ptr<ObjectSlot>)>;
 
-struct SpriteStart {
+struct EffectStart {
     Point place;
     Point angles{};
     Point scale{1, 1, 1};
@@ -44,18 +44,18 @@ struct SpriteStart {
     u16 in_use = 1;
 };
 /// Null when there are too many of them. It is seen from now on.
-Ptr<ObjectSlot> sprite_spawn(const SpriteStart& start, ObjectRoutine update, ObjectRoutine draw);
+Ptr<ObjectSlot> effect_spawn(const EffectStart& start, ObjectRoutine update, ObjectRoutine draw);
 
 /// Places it as its position, angles and scale say, and shows it.
-void sprite_place(Ptr<ObjectSlot> slot);
+void effect_place(Ptr<ObjectSlot> slot);
 /// Places it at its position only: sprites that face the viewer get the rest when they are drawn.
-void sprite_stand(const Sprite& sprite);
+void effect_stand(const SpriteEffect& sprite);
 
 // --- drawing ---------------------------------------------------------------------------------------------------------
 
 /// How a sprite turns to whoever looks, be it the present view's camera or a scene's.
 struct Facing {
-    double turn; // brings the model's front before a camera that looks at its back
+    double turn;         // brings the model's front before a camera that looks at its back
     bool tilts = true;   // else it only turns about the vertical
     bool scales = false; // for sprites that only stand
 };
@@ -63,17 +63,17 @@ struct Facing {
 void face_viewer(Point place, const Facing& facing);
 
 /// The sprite's matrix for the present view: as it was placed, or turned.
-Ptr<FixedMatrix> sprite_matrix(const Sprite& sprite);
-Ptr<FixedMatrix> sprite_matrix(const Sprite& sprite, const Facing& facing);
+Ptr<FixedMatrix> effect_matrix(const SpriteEffect& sprite);
+Ptr<FixedMatrix> effect_matrix(const SpriteEffect& sprite, const Facing& facing);
 
 /// `bright` and `dim` are what the sprite's model makes of a white texel and of a black one.
-struct SpriteLook {
+struct EffectLook {
     u32 image;
     ImageShape shape{};
     u32 bright = 0xFFFFFFFF;
     u32 dim = 0xFFFFFFFF;
 };
-void sprite_draw(Ptr<FixedMatrix> matrix, const SpriteLook& look, Ptr<DisplayCommand> model);
+void effect_draw(Ptr<FixedMatrix> matrix, const EffectLook& look, Ptr<DisplayCommand> model);
 
 /// A new number below a power of two, from the console's counter: it changes nothing for others who draw numbers.
 s32 chance_below(s32 power_of_two);

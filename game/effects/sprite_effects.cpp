@@ -1,4 +1,4 @@
-#include "game/effects/sprites.hpp"
+#include "game/effects/sprite_effects.hpp"
 
 #include "game/camera/camera.hpp"
 #include "game/game_state.hpp"
@@ -10,14 +10,14 @@
 
 namespace game {
 
-Ptr<ObjectSlot> sprite_spawn(const SpriteStart& start, ObjectRoutine update, ObjectRoutine draw) {
+Ptr<ObjectSlot> effect_spawn(const EffectStart& start, ObjectRoutine update, ObjectRoutine draw) {
     const Ptr<ObjectSlot> slot = object_alloc(2, 4, start.draw_key);
     if (!slot) return slot;
     slot->role = effect_role;
     slot->enable_bits |= event_is_updated;
     slot->update = update;
     slot->draw = draw;
-    const Sprite& sprite = sprite_of(slot);
+    const SpriteEffect& sprite = effect_of(slot);
     *sprite.position = start.place;
     *sprite.angles = start.angles;
     *sprite.scale = start.scale;
@@ -26,15 +26,15 @@ Ptr<ObjectSlot> sprite_spawn(const SpriteStart& start, ObjectRoutine update, Obj
     sprite.model = start.model;
     sprite.in_use = start.in_use;
     sprite.variant = 0;
-    sprite_place(slot);
+    effect_place(slot);
     return slot;
 }
 
-void sprite_place(Ptr<ObjectSlot> slot) {
-    effect_matrix_build(sprite_of(slot).effect);
+void effect_place(Ptr<ObjectSlot> slot) {
+    effect_matrix_build(effect_of(slot).effect);
     slot->drawable = 1;
 }
-void sprite_stand(const Sprite& sprite) {
+void effect_stand(const SpriteEffect& sprite) {
     matrix_start();
     copy(current_matrix->translation, sprite.position);
     matrix_copy(sprite.matrix, current_matrix);
@@ -56,23 +56,23 @@ void face_viewer(Point place, const Facing& facing) {
     if (facing.tilts) second_matrix_rotate_x(atan2_f32(plan_distance(place, eye), eye.y - place.y) - quarter_turn);
 }
 
-static Ptr<FixedMatrix> matrix_of_view(const Sprite& sprite) {
+static Ptr<FixedMatrix> matrix_of_view(const SpriteEffect& sprite) {
     const Ptr<FixedMatrix> matrix = pointer_to(sprite.view_matrices[view_index & 3]);
     matrix_to_fixed(second_matrix, matrix);
     return matrix;
 }
-Ptr<FixedMatrix> sprite_matrix(const Sprite& sprite) {
+Ptr<FixedMatrix> effect_matrix(const SpriteEffect& sprite) {
     matrix_copy(second_matrix, sprite.matrix);
     return matrix_of_view(sprite);
 }
-Ptr<FixedMatrix> sprite_matrix(const Sprite& sprite, const Facing& facing) {
+Ptr<FixedMatrix> effect_matrix(const SpriteEffect& sprite, const Facing& facing) {
     matrix_copy(second_matrix, sprite.matrix);
     face_viewer(*sprite.position, facing);
     if (facing.scales) second_matrix_compose(sprite.scale->x, sprite.scale->y, sprite.scale->z);
     return matrix_of_view(sprite);
 }
 
-void sprite_draw(Ptr<FixedMatrix> matrix, const SpriteLook& look, Ptr<DisplayCommand> model) {
+void effect_draw(Ptr<FixedMatrix> matrix, const EffectLook& look, Ptr<DisplayCommand> model) {
     using namespace gfx;
     append(main_gfx_pointer, {load_matrix(matrix), pipe_sync()});
     load_image(look.image, look.shape);

@@ -1,0 +1,29 @@
+/// Models behind the pages of the pause screen: see game/menus/scene_view.hpp.
+#pragma once
+
+#include "cartridge/models/hand_weapons.hpp"
+#include "game/menus/scene_view.hpp"
+
+namespace cartridge {
+
+/// A list that calls the weapon's own models.
+struct WeaponScene {
+    static constexpr u32 commands = 8;
+    s32 scene;
+    WeaponModel model;
+    u32 number;
+
+    guest::Ptr<game::DisplayCommand> list() const {
+        return game::scene_bank_a.place.as<game::DisplayCommand>() + s32(commands * number);
+    }
+};
+inline constexpr WeaponScene weapon_scenes[]{
+    {game::hand_gun_scene, WeaponModel::hand_gun, 0},        {game::hand_gun_scene + 1, WeaponModel::repeater, 1},
+    {game::hand_gun_scene + 2, WeaponModel::scatter_gun, 2}, {game::launcher_scene, WeaponModel::launcher, 3},
+    {game::quiet_gun_scene, WeaponModel::quiet_gun, 4},
+};
+
+/// The player on the map. Takes its room while data is written.
+guest::Ptr<game::DisplayCommand> place_map_arrow();
+
+} // namespace cartridge

@@ -1,0 +1,387 @@
+#include "game/enemies/enemy_duties.hpp"
+
+#include "game/enemies/enemy_animations.hpp"
+#include "game/enemies/enemy_states.hpp"
+#include "game/enemies/enemy_turning.hpp"
+#include "game/enemies/enemy_update.hpp"
+#include "game/enemies/enemy_ways.hpp"
+#include "game/math/angles.hpp"
+#include "game/math/bearings.hpp"
+#include "game/player/gait.hpp"
+#include "game/props/messages.hpp"
+#include "game/system/keyed_list.hpp"
+#include "game/upward_calls.hpp"
+#include "game/weapons/charges.hpp"
+#include "game/weapons/hand/hand_weapons.hpp"
+#include "game/world/placements.hpp"
+#include "game/world/things.hpp"
+#include "game/world/zones.hpp"
+
+namespace game {
+namespace {
+
+bool ended(const Character& enemy) { return enemy.flags.has(Character::ended); }
+
+void stand(const Character& enemy) { request_animation(enemy, character_stance_animation_id(pointer_to(enemy))); }
+void play(const Character& enemy, s16 animation, u8 next_phase) {
+    request_animation(enemy, animation);
+    enemy.phase = next_phase;
+}
+
+} // namespace
+
+// --- standing --------------------------------------------------------------------------------------------------------
+
+void turn_toward_link_handler(Ptr<Character> at) {
+    const Character& enemy = *at;
+    const auto& options = enemy.orders->options;
+    constexpr u16 turns_home = 0x1000; // of the options: to where he was going, after a while
+    switch (enemy.phase) {
+    case 0:
+        if (options.has(Orders::on_guard)) return enter(enemy, EnemyState::guards);
+        character_pick_anim_1052_1053(at, 0);
+        stand(enemy);
+        enemy.phase = u8(1);
+        break;
+    case 1: {
+        if (!ended(enemy)) return;
+        if (enemy.upper_repeats >= 2 && options.has(turns_home)) return enter(enemy, EnemyState::turns_to_goal);
+        set_stance_turn_animation(at);
+        if (options.has(Orders::stays) || !enemy.flags.has(Character::touches_wall)) return;
+        const WallBeside wall = wall_beside(enemy);
+        if (wall.kind != WallBeside::of_map) return;
+        keep_wall(enemy, wall);
+        set_turn_animation(at, side_of_wall_at_ease->side_of(wall.bearing));
+        break;
+    }
+    case 2:
+        if (any_half_ended(enemy)) enter(enemy, EnemyState::leaves_wall);
+        break;
+    }
+}
+
+void rest_handler(Ptr<Character> at) {
+    enum Phase : u8 { starts, stretches = 1, stands = 2, turns_home = 4, waits = 7 };
+    const Character& enemy = *at;
+    if (enemy.phase == starts) {
+        stand(enemy);
+        enemy.phase = u8(waits);
+        return;
+    }
+    if (enemy.phase == turns_home ? !ended(enemy) : !any_half_ended(enemy)) return;
+    switch (enemy.phase) {
+    case waits: play(enemy, s16(enemy.style ? 2150 : 1198), stretches); break;
+    case stretches:
+        if (enemy.flags.has(Character::wants_to_aim)) return enter(enemy, EnemyState::turns_to_target);
+        set_rest_animation(at);
+        enemy.phase = u8(turns_home);
+        break;
+    case turns_home:
+        yaw_step_toward_zero(at);
+        stand(enemy);
+        enemy.phase = u8(stands);
+        break;
+    case stands:
+        enemy.orders->options.clear(Orders::sleeps);
+        enter(enemy, EnemyState::stands);
+        break;
+    }
+}
+
+void character_state_advance(Ptr<Character> at) {
+    enum Phase : u8 { starts, looks = 1, turns = 4, turns_next = 5 };
+    const Character& enemy = *at;
+    if (enemy.phase == starts) {
+        stand(enemy);
+        enemy.phase = u8(looks);
+        return;
+    }
+    if (enemy.phase == turns) turn_step(at);
+    if (!ended(enemy)) return;
+    switch (enemy.phase) {
+    case looks:
+        if (enemy.upper_repeats >= 2) enemy.phase = u8(turns_next);
+        set_stance_turn_animation(at);
+        break;
+    case turns_next: {
+        const Point next =
+            place_around(*enemy.position, float(enemy.heading + look_turn), {0, 0, float(look_distance)});
+        character_store_191c_1920(at, next.x, next.z);
+        character_select_move_animation(at);
+        enemy.phase = u8(turns);
+        break;
+    }
+    case turns:
+        stand(enemy);
+        character_heading_add_offset(at);
+        enemy.phase = u8(looks);
+        enemy.flags |= Character::skips_blend;
+        break;
+    }
+}
+
+void character_state_hold_standing(Ptr<Character> at) {
+    const Character& enemy = *at;
+    if (enemy.phase == 0) {
+        stand(enemy);
+        enemy.phase = u8(2);
+    } else if (any_half_ended(enemy)) {
+        enemy.notices |= Character::range_changed;
+    }
+}
+
+// --- walking ---------------------------------------------------------------------------------------------------------
+
+/// Goes to his route, or begins to follow it.
+static void begin_patrol(const Character& enemy) {
+    const Ptr<Character> at = pointer_to(enemy);
+    if (enemy.orders->route_end == Orders::no_route) return enter(enemy, EnemyState::stands);
+    if (!route_lookup(at)) return;
+    if (enemy.route_length < 2) return enter(enemy, EnemyState::stands);
+
+    const bool goes_back = enemy.notices.has(Character::goes_back);
+    const s32 first = enemy.route_start + (goes_back ? enemy.route_length - 1 : 0);
+    const auto place = [](s32 point) {
+        return Point{float(route_points[u32(point)].x), 0, float(route_points[u32(point)].z)};
+    };
+    enemy.runs = u8(enemy.orders->options.has(Orders::runs));
+    constexpr float near_enough = 100;
+    const Point start = place(first), next = place(goes_back ? first - 1 : first + 1);
+    if (plan_distance(*enemy.position, start) > near_enough) {
+        character_store_191c_1920(at, start.x, start.z);
+        enemy.notices |= Character::on_route;
+        return enter(enemy, EnemyState::goes_to_point);
+    }
+    character_store_191c_1920(at, next.x, next.z);
+    if (enemy.old_state == EnemyState::goes_to_point) {
+        character_heading_to_target(at);
+        enemy.turn_frames = u8(7);
+    } else {
+        character_select_move_animation(at);
+    }
+    enemy.phase = u8(PatrolPhase::walks);
+    enemy.curve = s16(0);
+    enemy.curve_share = 0.0f;
+    enemy.flags |= Character::skips_blend;
+}
+
+void patrol_route_handler(Ptr<Character> at) {
+    const Character& enemy = *at;
+    switch (enemy.phase) {
+    case PatrolPhase::starts: return begin_patrol(enemy);
+    case PatrolPhase::walks: return route_curve_step(at);
+    case PatrolPhase::gives_alarm:
+        if (!ended(enemy)) return;
+        enemy.notices |= Character::alarmed;
+        return enter(enemy, EnemyState::stands);
+    case PatrolPhase::turns_back:
+        if (!ended(enemy)) return;
+        enemy.phase = u8(PatrolPhase::starts);
+        enemy.curve = s16(0);
+        enemy.curve_share = 0.0f;
+        enemy.notices ^= Character::goes_back;
+        character_select_animation(at);
+        yaw_step_toward_zero(at);
+    }
+}
+
+void approach_target_handler(Ptr<Character> at) {
+    const Character& enemy = *at;
+    const Point goal{enemy.goal->x, 0, enemy.goal->z};
+    constexpr float near_enough = 70;
+    if (plan_distance(*enemy.position, goal) < near_enough) return enter(enemy, EnemyState::stands);
+    switch (enemy.phase) {
+    case 0:
+        character_select_move_animation(at);
+        enemy.phase = u8(3);
+        break;
+    case 3: return turn_in_place_phase(at);
+    case 1:
+        if (link_segment_check(at) != WallInWay::none) return;
+        if (!enemy.flags.has(Character::touches_wall) && !link_segment_test(at))
+            turn_while_walking(enemy, turn_to_face(enemy, goal));
+        character_select_animation(at);
+    }
+}
+
+void pursue_player_handler(Ptr<Character> at) {
+    const Character& enemy = *at;
+    switch (enemy.phase) {
+    case 0: {
+        const Point player = *player_of_enemies().position;
+        enemy.runs = u8(1);
+        enemy.curve = s16(0);
+        character_store_191c_1920(at, player.x, player.z);
+        // His first step carries him; the curve begins where it ends.
+        character_select_move_animation(at);
+        enemy.flags.clear(Character::keeps_motion);
+        enemy.phase = u8(3);
+        break;
+    }
+    case 3:
+        turn_in_place_phase(at);
+        if (enemy.phase == 1) enemy.flags |= Character::keeps_motion;
+        break;
+    case 1:
+        if (link_segment_check(at) == WallInWay::none) pursuit_curve_step(at);
+    }
+}
+
+void follow_links_handler(Ptr<Character> at) {
+    const Character& enemy = *at;
+    if (enemy.phase == 0) {
+        enemy.phase = u8(1);
+        return;
+    }
+    follow_links_step(at);
+    const auto is_small = [](float way, u32 bound) {
+        return std::abs(way) < (way >= 0 ? stuck_below[bound] : stuck_below[bound + 1]);
+    };
+    if (enemy.wall_count >= 2 && is_small(enemy.motion->x, 0) && is_small(enemy.motion->z, 2))
+        enter(enemy, EnemyState::is_stuck);
+}
+
+void hop_handler(Ptr<Character> at) {
+    const Character& enemy = *at;
+    if (!ended(enemy)) return;
+    switch (enemy.phase) {
+    case 0:
+        if (enemy.orders->options.has(Orders::stays)) return enter(enemy, EnemyState::looks_about);
+        enemy.runs = u8(0);
+        character_select_move_animation(at);
+        enemy.phase = u8(3);
+        break;
+    case 3:
+        character_select_animation(at);
+        character_heading_add_offset(at);
+        enemy.phase = u8(2);
+        enemy.flags |= Character::skips_blend;
+        break;
+    case 2: enter(enemy, EnemyState::looks_about);
+    }
+}
+
+void character_state_wait_event_to_5(Ptr<Character> at) {
+    if (at->phase == 0) {
+        set_idle_animation(at);
+        at->phase = u8(1);
+    } else if (ended(*at)) {
+        enter(*at, EnemyState::waits_between_bursts);
+    }
+}
+
+void character_state_step(Ptr<Character> at) {
+    const Character& enemy = *at;
+    if (enemy.phase == 0) {
+        enemy.runs = u8(0);
+        character_select_move_animation(at);
+        enemy.phase = u8(3);
+        return;
+    }
+    turn_step(at);
+    if (!ended(enemy)) return;
+    enter(enemy, EnemyState::stands);
+    character_heading_add_offset(at);
+    enemy.flags |= Character::skips_blend;
+}
+
+void character_state_move_to_18(Ptr<Character> at) {
+    const Character& enemy = *at;
+    if (enemy.phase == 0) turn_step(at);
+    if (ended(enemy)) enter(enemy, enemy.phase == 0 ? EnemyState::turns_to_target : EnemyState::waits_between_bursts);
+}
+
+void character_state_two_step_to_0(Ptr<Character> at) {
+    const Character& enemy = *at;
+    switch (enemy.phase) {
+    case 0:
+        set_rest_animation(at);
+        enemy.phase = u8(1);
+        break;
+    case 1:
+        if (!ended(enemy)) return;
+        yaw_step_toward_zero(at);
+        stand(enemy);
+        enemy.phase = u8(2);
+        break;
+    case 2:
+        if (any_half_ended(enemy)) enter(enemy, EnemyState::stands);
+    }
+}
+
+// --- orders of scripts -----------------------------------------------------------------------------------------------
+
+void character_state_signal(Ptr<Character> at) {
+    const Character& enemy = *at;
+    if (!any_half_ended(enemy)) return;
+    enemy.notices.clear(Character::has_request);
+    if (enemy.orders->action != Orders::waits_for_scripts) enter(enemy, EnemyState::stands);
+    if (!event_wait_complete(EventWait::character_moved, enemy.event_id))
+        event_trigger(EventTrigger::enemy_at_point, s16(enemy.event_id << 8));
+}
+
+void character_state_restore_animation(Ptr<Character> at) {
+    if (any_half_ended(*at)) request_animation(*at, at->upper_animation.value());
+}
+
+void character_state_anim_effect_to_0(Ptr<Character> at) {
+    constexpr u8 tool = 16;
+    const Character& enemy = *at;
+    if (enemy.phase == 0) return play(enemy, s16(enemy.style ? 1834 : 2352), 1);
+    if (enemy.upper_frame == tool_frame) {
+        enemy.second_weapon = tool;
+        second_weapon_spawn(enemy.slot);
+    }
+    if (enemy.notices.has(Character::sees_player)) character_aim_step_toward_player(at);
+    if (any_half_ended(enemy)) enter(enemy, EnemyState::stands);
+}
+
+void character_state_anim_to_0(Ptr<Character> at) {
+    if (at->phase == 0) {
+        character_set_stance_animation(at);
+        at->phase = u8(1);
+    } else if (at->flags.has(Character::upper_ended)) {
+        character_set_class_value(at);
+        enter(*at, EnemyState::stands);
+    }
+}
+
+void character_state_stance_on(Ptr<Character> at) {
+    const Character& enemy = *at;
+    if (enemy.phase == 0) {
+        enemy.flags |= Character::crouches;
+        return play(enemy, 1218, 2);
+    }
+    if (!any_half_ended(enemy)) return;
+    spawn_charge(enemy.slot);
+    character_pick_anim_1052_1053(at, 0);
+    enter(enemy, EnemyState::stands);
+}
+
+void character_state_stance_off(Ptr<Character> at) {
+    if (at->phase == 0) {
+        at->flags.clear(Character::crouches);
+        return play(*at, 2364, 2);
+    }
+    if (any_half_ended(*at)) enter(*at, EnemyState::stands);
+}
+
+void character_state_keyed_request(Ptr<Character> at) {
+    const Character& enemy = *at;
+    if (enemy.phase == 0) return play(enemy, 2359, 1);
+    const Zone& zone = stage_zones[u32(enemy.zone)];
+    if (!zone.flags.has(Zone::holds_object) || !zone.object) return;
+    constexpr s16 is_manned = 8;
+    const u16 key = zone.object->record.as<Prop>()->key;
+    keyed_list_add(for_props, s16(key | 0x100), is_manned, enemy.slot.value().address);
+}
+
+extern const std::span<const RoutineEntry> enemy_duty_routines{
+    routines<turn_toward_link_handler, rest_handler, character_state_advance, character_state_hold_standing,
+             patrol_route_handler, approach_target_handler, pursue_player_handler, follow_links_handler, hop_handler,
+             character_state_wait_event_to_5, character_state_step, character_state_move_to_18,
+             character_state_two_step_to_0, character_state_signal, character_state_restore_animation,
+             character_state_anim_effect_to_0, character_state_anim_to_0, character_state_stance_on,
+             character_state_stance_off, character_state_keyed_request>};
+
+} // namespace game

@@ -1,0 +1,65 @@
+/// What enemies do while they don't fight: they stand, look about, walk, and obey their scripts. Each routine is a
+/// state of enemy_states.hpp.
+#pragma once
+
+#include "game/world/character.hpp"
+
+namespace game {
+
+// --- standing --------------------------------------------------------------------------------------------------------
+
+void turn_toward_link_handler(Ptr<Character> enemy); // stands
+GUEST_ROUTINE(0x8002D584, turn_toward_link_handler);
+void rest_handler(Ptr<Character> enemy); // at ease: stretches once and is awake
+GUEST_ROUTINE(0x8002E528, rest_handler);
+void character_state_advance(Ptr<Character> enemy); // looks about
+GUEST_ROUTINE(0x8002E760, character_state_advance);
+void character_state_hold_standing(Ptr<Character> enemy); // on guard
+GUEST_ROUTINE(0x800331F0, character_state_hold_standing);
+
+// --- walking ---------------------------------------------------------------------------------------------------------
+
+void patrol_route_handler(Ptr<Character> enemy);
+GUEST_ROUTINE(0x8002CD48, patrol_route_handler);
+void approach_target_handler(Ptr<Character> enemy); // to his goal
+GUEST_ROUTINE(0x8002DFD8, approach_target_handler);
+void pursue_player_handler(Ptr<Character> enemy);
+GUEST_ROUTINE(0x8002D3AC, pursue_player_handler);
+void follow_links_handler(Ptr<Character> enemy); // the same along walls
+GUEST_ROUTINE(0x8002D45C, follow_links_handler);
+void hop_handler(Ptr<Character> enemy); // stuck between two walls
+GUEST_ROUTINE(0x8002D89C, hop_handler);
+void character_state_wait_event_to_5(Ptr<Character> enemy); // somebody is in the way
+GUEST_ROUTINE(0x8002E6E8, character_state_wait_event_to_5);
+void character_state_step(Ptr<Character> enemy); // turns to his last goal
+GUEST_ROUTINE(0x80033720, character_state_step);
+void character_state_move_to_18(Ptr<Character> enemy); // ends a turn
+GUEST_ROUTINE(0x80032CB0, character_state_move_to_18);
+void character_state_two_step_to_0(Ptr<Character> enemy); // leaves a wall
+GUEST_ROUTINE(0x80033660, character_state_two_step_to_0);
+
+// --- orders of scripts -----------------------------------------------------------------------------------------------
+
+void character_state_signal(Ptr<Character> enemy); // plays an animation
+GUEST_ROUTINE(0x800325B8, character_state_signal);
+void character_state_restore_animation(Ptr<Character> enemy); // plays one again and again
+GUEST_ROUTINE(0x80033638, character_state_restore_animation);
+void character_state_anim_effect_to_0(Ptr<Character> enemy); // uses a tool
+GUEST_ROUTINE(0x80032D18, character_state_anim_effect_to_0);
+void character_state_anim_to_0(Ptr<Character> enemy); // reloads
+GUEST_ROUTINE(0x80032DD8, character_state_anim_to_0);
+void character_state_stance_on(Ptr<Character> enemy); // throws a charge
+GUEST_ROUTINE(0x800334B0, character_state_stance_on);
+void character_state_stance_off(Ptr<Character> enemy); // gets up
+GUEST_ROUTINE(0x80033440, character_state_stance_off);
+void character_state_keyed_request(Ptr<Character> enemy); // mans the gun of his zone
+GUEST_ROUTINE(0x800330C4, character_state_keyed_request);
+
+// --- data ------------------------------------------------------------------------------------------------------------
+
+inline constexpr GlobalArray<0x80115B60, double, 4> stuck_below; // moves in a frame: along x and -x, z and -z
+inline constexpr Global<0x80115C40, double> look_turn;           // from one look to the next
+inline constexpr Global<0x80115C48, double> look_distance;
+inline constexpr Global<0x80116058, double> tool_frame; // on which it is in his hand
+
+} // namespace game

@@ -1,0 +1,760 @@
+/// Enemies and opponents, played on the sample's maps without drawing: each thing that they do is reached by what the
+/// player does or a script orders, and simulated fights tell how fair and how lively they are.
+#include "game/camera/camera.hpp"
+#include "game/enemies/character_orders.hpp"
+#include "game/enemies/enemy_animations.hpp"
+#include "game/enemies/enemy_hits.hpp"
+#include "game/enemies/enemy_keeper.hpp"
+#include "game/enemies/enemy_senses.hpp"
+#include "game/enemies/enemy_states.hpp"
+#include "game/enemies/enemy_turning.hpp"
+#include "game/enemies/enemy_update.hpp"
+#include "game/enemies/opponent.hpp"
+#include "game/game_state.hpp"
+#include "game/math/bearings.hpp"
+#include "game/math/random.hpp"
+#include "game/system/keyed_list.hpp"
+#include "game/world/areas.hpp"
+#include "game/world/character_kinds.hpp"
+#include "game/world/character_states.hpp"
+#include "game/world/map_memory.hpp"
+#include "game/world/map_tables.hpp"
+#include "game/world/placements.hpp"
+#include "game/world/weapons.hpp"
+#include "game/world/zones.hpp"
+#include "tests/support/stage_play.hpp"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <random>
+#include <set>
+
+using namespace game;
+
+namespace {
+
+constexpr u8 yard = 0, hall = 16, roof = 62;
+constexpr HeldPad nothing, aims{.held = pad_r}, fires{.held = pad_r | pad_a};
+
+const Character& player() { return StagePlay::player(); }
+
+struct EnemyPlay : StagePlay {
+    EnemyPlay() { leave_out_stories(); }
+
+    void begin(u8 map) {
+        start(map);
+        step(5);
+    }
+    /// Puts somebody somewhere; what he did there is over.
+    static void put(const Character& character, Point place, float heading) {
+        *character.position = place;
+        character.heading = heading;
+        character.flags |= Character::was_put_elsewhere;
+        character.old_zone = s16(-1);
+    }
+    static const Character& first() {
+        for (u32 i = 1; i < characters.count; ++i)
+            if (characters[i].slot && characters[i].slot->role == enemy_role) return characters[i];
+        throw std::runtime_error("nobody came");
+    }
+    static bool is_gone() { return count_characters_in_state2() == 0; }
+
+    /// The first enemy of a class, with orders of the test's own.
+    const Character& bring(u16 call_class, u16 options = 0, u8 action = 0, u8 route_end = 0) {
+        const Local<s16> start, count;
+        saved_characters_find(start, count);
+        for (s32 i = *start; i < *start + *count; ++i) {
+            const SavedCharacter& saved = stage_progress->characters[i];
+            if (character_placements[saved.placement].call_class != call_class) continue;
+            saved.orders->options = options;
+            saved.orders->action = action;
+            saved.orders->route_end = route_end;
+        }
+        spawn_map_entry_characters(call_class, of_class);
+        return first();
+    }
+    /// Steps until he does something. False when it never happens.
+    bool comes_to(const Character& enemy, s16 state, HeldPad pad = {}, int most = 400) {
+        for (int i = 0; i < most; ++i) {
+            if (enemy.state == state) return true;
+            step(1, pad);
+        }
+        return false;
+    }
+    bool leaves(const Character& enemy, s16 state, HeldPad pad = {}, int most = 400) {
+        for (int i = 0; i < most && !is_gone(); ++i) {
+            if (enemy.state != state) return true;
+            step(1, pad);
+        }
+        return is_gone();
+    }
+};
+
+struct Enemies : testing::Test {
+    EnemyPlay play;
+};
+
+} // namespace
+
+// --- coming and going ------------------------------------------------------------------------------------------------
+
+TEST_F(Enemies, ComeByClassAndOnlyOnce) {
+    play.begin(yard);
+    EXPECT_EQ(count_characters_in_state2(), 0);
+    keyed_list_add(called_enemies, 0, 1, 0);
+    play.step(2);
+    EXPECT_EQ(count_characters_in_state2(), 1);
+    spawn_map_entry_characters(1, of_class);
+    EXPECT_EQ(count_characters_in_state2(), 1) << "he is there already";
+    map_entries_disable(whole_class, 2);
+    spawn_map_entry_characters(2, of_class);
+    EXPECT_EQ(count_characters_in_state2(), 1) << "his class was kept out";
+
+    const Character& watchman = play.first();
+    watchman.health = s8(0);
+    enter(watchman, EnemyState::dies);
+    play.step(40);
+    EXPECT_TRUE(play.is_gone());
+    spawn_map_entry_characters(1, of_class);
+    EXPECT_TRUE(play.is_gone()) << "the dead don't return";
+}
+
+TEST_F(Enemies, RoomForSevenAndNoMore) {
+    play.begin(yard);
+    play.bring(1);
+    while (spawn_ai_character(0)) {
+    }
+    EXPECT_EQ(count_characters_in_state2(), 7);
+    play.step(60);
+}
+
+// --- what they do ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// How a state is reached in the yard, and with what it is left.
+struct StateCase {
+    const char* name;
+    EnemyState::Number state;
+    u16 options = 0;
+    u8 action = 0, route_end = 0;
+    Point player{5000, 0, 4200}, enemy{5000, 0, 4700};
+    void (*begin)(const Character&) = nullptr;
+    void (*end)(const Character&) = nullptr; // what lets him go on, if he doesn't by himself
+    HeldPad pad = {};
+};
+
+void shoot(const Character& enemy, Bone::Number bone, float direction) {
+    enemy.hit_bones = u16(1 << bone);
+    enemy.shot_direction = direction;
+    enemy.damage = u8(0x81);
+}
+void fall_at_once(const Character& enemy) { enemy.notices |= 0x00800000; }
+void be_free(const Character& enemy) {
+    enemy.orders->action = u8(Orders::no_action);
+    enter(enemy, EnemyState::stands);
+}
+
+constexpr float pi = 3.1415927f;
+constexpr Point far_away{6300, 0, 4050};
+
+const StateCase state_cases[]{
+    {"stands",
+     EnemyState::stands,
+     Orders::stays | Orders::sleeps,
+     0,
+     0,
+     {5000, 0, 4200},
+     {3500, 0, 4800},
+     {},
+     [](const Character& e) { shoot(e, Bone::left_foot, pi); }},
+    {"is hit",
+     EnemyState::is_hit,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { shoot(e, Bone::left_shin, pi); }},
+    {"recovers",
+     EnemyState::recovers,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { shoot(e, Bone::left_shin, pi); }},
+    {"dies",
+     EnemyState::dies,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { shoot(e, Bone::head, pi); }},
+    {"turns to the player", EnemyState::turns_to_target},
+    {"aims", EnemyState::aims},
+    {"fires", EnemyState::fires},
+    {"waits between bursts", EnemyState::waits_between_bursts},
+    {.name = "steps aside", .state = EnemyState::steps_aside, .pad = {.stick_x = 50}},
+    {.name = "turns back", .state = EnemyState::turns_back, .pad = {.stick_x = 50}},
+    {"leaves", EnemyState::goes, 0, 0, 0, {5000, 0, 4200}, {5000, 0, 4700}, fall_at_once},
+    {"is at ease", EnemyState::is_at_ease, 0, Orders::at_ease},
+    {"falls over an edge", EnemyState::falls_over_edge, 0, Orders::falls},
+    {"plays what a script asks",
+     EnemyState::plays_script,
+     Orders::never_reacts,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { character_action_request(pointer_to(e), 1119); }},
+    {"is killed by a blast",
+     EnemyState::is_killed_by_blast,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { enter(e, EnemyState::is_killed_by_blast); }},
+    {"is struck",
+     EnemyState::is_struck,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4290},
+     [](const Character& e) { enter(e, EnemyState::is_struck); }},
+    {"is killed from behind",
+     EnemyState::is_killed_from_behind,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4290},
+     [](const Character& e) { enter(e, EnemyState::is_killed_from_behind); }},
+    {"pursues", EnemyState::pursues, 0, 0, 0, {3500, 0, 4000}, {4750, 0, 4100}},
+    {"pursues along walls",
+     EnemyState::pursues_along_walls,
+     Orders::runs_after,
+     Orders::pursues,
+     0,
+     {6400, 0, 4500},
+     {5480, 0, 4500}},
+    {"looks about",
+     EnemyState::looks_about,
+     0,
+     Orders::looks_about,
+     0,
+     {5000, 0, 4200},
+     {3500, 0, 4800},
+     {},
+     [](const Character& e) { shoot(e, Bone::left_foot, pi); }},
+    {"strikes", EnemyState::strikes, 0, 0, 0, {5000, 0, 4200}, {5000, 0, 4300}},
+    {"goes to a point", EnemyState::goes_to_point, Orders::never_reacts, 0, Orders::goes_round},
+    {"patrols",
+     EnemyState::patrols,
+     Orders::never_reacts,
+     0,
+     Orders::goes_round,
+     {5000, 0, 4200},
+     {3700, 0, 4700},
+     {},
+     [](const Character& e) { shoot(e, Bone::left_foot, pi); }},
+    {"guards", EnemyState::guards, Orders::on_guard, 0, 0, {5000, 0, 4200}, {5000, 0, 4700}},
+    {"kneels and fires",
+     EnemyState::kneels_and_fires,
+     0,
+     Orders::kneels_and_fires,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     {},
+     be_free},
+    {"gets up",
+     EnemyState::gets_up,
+     0,
+     Orders::kneels_and_fires,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) {
+         e.notices |= Character::kneels;
+         be_free(e);
+     }},
+    {"fires at his route", EnemyState::fires_at_route, Orders::never_reacts, Orders::fires_at_route},
+    {"waits for scripts",
+     EnemyState::waits_for_scripts,
+     0,
+     Orders::waits_for_scripts,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     {},
+     be_free},
+    {"mans a gun", EnemyState::mans_gun, 0, Orders::mans_gun, 0, {5000, 0, 4200}, {5000, 0, 4700}, {}, be_free},
+    {"uses a tool", EnemyState::uses_tool, 0, Orders::uses_tool},
+    {"reloads", EnemyState::reloads, 0, Orders::reloads},
+    {"throws a charge", EnemyState::throws_charge, 0, Orders::throws},
+    {"goes down a ledge", EnemyState::starts_down_ledge, 0, Orders::drops_from_ledge},
+    {"and otherwise", EnemyState::starts_down_ledge_too, 0, Orders::drops_from_ledge_too},
+    {"comes down", EnemyState::comes_down_ledge, 0, Orders::drops_from_ledge},
+    {"ends a turn",
+     EnemyState::ends_turn,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { ai_choose_state_33(pointer_to(e)); }},
+    {"is stuck",
+     EnemyState::is_stuck,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { enter(e, EnemyState::is_stuck); }},
+    {"is hindered",
+     EnemyState::is_hindered,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { enter(e, EnemyState::is_hindered); }},
+    {"turns to his goal", EnemyState::turns_to_goal, Orders::never_reacts | 0x1000, 0, 0},
+    {"leaves a wall",
+     EnemyState::leaves_wall,
+     Orders::never_reacts,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { enter(e, EnemyState::leaves_wall); }},
+    {"takes cover",
+     EnemyState::takes_cover,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { enter(e, EnemyState::takes_cover); }},
+    {"aims from cover",
+     EnemyState::aims_from_cover,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { enter(e, EnemyState::takes_cover); }},
+    {"returns to cover",
+     EnemyState::returns_to_cover,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { enter(e, EnemyState::returns_to_cover); }},
+    {"waits behind cover",
+     EnemyState::waits_behind_cover,
+     0,
+     0,
+     0,
+     {5000, 0, 4200},
+     {5000, 0, 4700},
+     [](const Character& e) { e.notices |= Character::will_fire_burst; }},
+};
+
+} // namespace
+
+TEST_F(Enemies, EveryStateIsEnteredAndLeft) {
+    std::set<int> seen;
+    for (const StateCase& row : state_cases) {
+        SCOPED_TRACE(row.name);
+        play.begin(yard);
+        play.put(player(), row.player, 0);
+        const Character& enemy = play.bring(1, row.options, row.action, row.route_end);
+        play.put(enemy, row.enemy, atan2_f32(row.player.x - row.enemy.x, row.player.z - row.enemy.z));
+        enemy.index = u8(2); // odd ones don't step aside
+        if (row.begin) row.begin(enemy);
+        player().health = s8(100);
+        EXPECT_TRUE(play.comes_to(enemy, row.state, row.pad)) << "he does " << enemy.state << " instead";
+        if (row.end) row.end(enemy);
+        EXPECT_TRUE(play.leaves(enemy, row.state, row.pad));
+        seen.insert(row.state);
+    }
+    for (u32 state = 0; state < enemy_states.count; ++state)
+        if (enemy_states[state].routine && state != EnemyState::turns_to_goal_too) {
+            EXPECT_TRUE(seen.contains(int(state))) << "nobody tries state " << state;
+        }
+}
+
+TEST_F(Enemies, HitsCountByPart) {
+    const struct {
+        const char* name;
+        Bone::Number bone;
+        float direction;
+        s32 health; // of 100, after a shot that takes 2
+    } cases[]{
+        {"the head takes what his kind has", Bone::head, pi, 100 - 12},
+        {"chest", Bone::chest, pi, 94},
+        {"belly", Bone::waist, -pi, 94},
+        {"an arm", Bone::left_forearm, pi, 96},
+        {"a foot", Bone::left_foot, pi, 96},
+        {"from behind", Bone::chest, 0.1f, 76},
+    };
+    play.begin(yard);
+    const Character& enemy = play.bring(1);
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        enemy.health = s8(100);
+        enemy.hit_bones = u16(1 << row.bone);
+        enemy.shot_direction = row.direction;
+        EXPECT_TRUE(ai_character_take_hit(pointer_to(enemy), 0x82));
+        EXPECT_EQ(enemy.health, row.health);
+        EXPECT_EQ(enemy.state, EnemyState::is_hit);
+    }
+    enemy.health = s8(5);
+    EXPECT_FALSE(ai_character_take_hit(pointer_to(enemy), 0x82));
+    EXPECT_EQ(enemy.health, 0) << "never below";
+}
+
+TEST_F(Enemies, NoticeWhatIsBeforeThemAndWhatTheyHear) {
+    const struct {
+        const char* name;
+        Point player;
+        bool notices;
+    } cases[]{
+        {"before him", {5000, 0, 4200}, true},
+        {"behind him", {5000, 0, 4880}, false},
+        {"behind the shed", {5900, 0, 3900}, false},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        play.begin(yard);
+        play.put(player(), row.player, 0);
+        const bool behind_shed = row.player.x > 5600;
+        const Character& enemy = play.bring(1, Orders::stays);
+        play.put(enemy, behind_shed ? Point{5900, 0, 4880} : Point{5000, 0, 4600}, pi);
+        play.step(10);
+        EXPECT_EQ(enemy.notices.has(Character::sees_player), row.notices);
+    }
+    play.begin(yard);
+    play.put(player(), {5000, 0, 4880}, 0);
+    const Character& enemy = play.bring(1, Orders::stays);
+    play.put(enemy, {5000, 0, 4300}, pi);
+    play.step(20);
+    ASSERT_FALSE(enemy.notices.has(Character::sees_player));
+    noise_event_add(5000, 0, 4880, players_noise, player().area);
+    play.step(60);
+    EXPECT_TRUE(enemy.notices.has(Character::sees_player)) << "he turns to where it came from";
+}
+
+// --- simulated fights ------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// What came of some minutes of fighting.
+struct FightReport {
+    int frames = 0, fights = 0, shots = 0, hits = 0, kills = 0, deaths = 0;
+    int longest_idle = 0, longest_walk_in_place = 0;
+    std::string fault;
+
+    float minutes() const { return float(frames) / 1800; }
+};
+
+bool is_within_map(const Character& character) {
+    const Point place = *character.position;
+    if (!std::isfinite(place.x + place.y + place.z + character.heading + character.aim_pitch + character.aim_yaw))
+        return false;
+    const Local<Vector> at;
+    const Local<s16> zone;
+    *at = place;
+    return character.flags.has(Character::in_the_air) || group_records_collect(at, -1, zone, false);
+}
+
+/// Watches one enemy.
+class Watcher {
+public:
+    void look(const Character& enemy, FightReport& report) {
+        const bool fresh = enemy.slot != slot || enemy.saved_index != saved;
+        const bool stands = enemy.state == EnemyState::stands || enemy.state == EnemyState::looks_about;
+        idle = stands && enemy.notices.has(Character::sees_player) && !fresh ? idle + 1 : 0;
+        const Point place = *enemy.position;
+        const s16 animation = enemy.animation;
+        const bool walks = (animation >= 3 && animation <= 8) && enemy.state != EnemyState::is_hit;
+        in_place = walks && !fresh && plan_distance(place, last) < 0.2f ? in_place + 1 : 0;
+        report.longest_idle = std::max(report.longest_idle, idle);
+        report.longest_walk_in_place = std::max(report.longest_walk_in_place, in_place);
+        last = place;
+        slot = enemy.slot;
+        saved = enemy.saved_index;
+    }
+
+private:
+    Ptr<ObjectSlot> slot;
+    int saved = -1, idle = 0, in_place = 0;
+    Point last{};
+};
+
+/// Somebody who runs about and fires now and then, without much of a plan.
+class RandomPlayer {
+public:
+    explicit RandomPlayer(u32 seed) : random(seed) {}
+
+    HeldPad next() {
+        if (frames-- <= 0) {
+            frames = 5 + int(random() % 40);
+            const float way = float(random() % 628) / 100, push = random() % 4 ? 80.0f : 0.0f;
+            pad = {.stick_x = s8(push * std::sin(way)), .stick_y = s8(push * std::cos(way))};
+            aims_now = random() % 2;
+        }
+        if (aims_now) return {.held = u16(pad_r | (frames % 20 == 0 ? pad_a : 0))};
+        return pad;
+    }
+
+private:
+    std::mt19937 random;
+    HeldPad pad;
+    int frames = 0;
+    bool aims_now = false;
+};
+
+/// One fight after the other on a map; the player gets up again.
+FightReport fight(EnemyPlay& play, u8 map, std::span<const u16> classes, int minutes, u32 seed) {
+    FightReport report;
+    RandomPlayer random(seed);
+    std::array<Watcher, 8> watchers;
+    random_seed = seed + 1;
+    play.begin(map);
+    u32 next_class = 0;
+    for (; report.frames < minutes * 1800 && report.fault.empty(); ++report.frames) {
+        if (play.is_gone()) {
+            ++report.fights;
+            spawn_map_entry_characters(classes[next_class++ % classes.size()], of_class);
+            if (play.is_gone()) play.begin(map); // all of them are dead: begin anew
+        }
+        const s32 health = player().health;
+        const u16 kills = stage_progress->kills;
+        play.step(1, random.next());
+        if (player().health < health) ++report.hits;
+        if (stage_progress->kills > kills) ++report.kills;
+        if (player().health <= 0) {
+            ++report.deaths;
+            play.begin(map);
+        } else if (player().health < 40) {
+            player().health = s8(100);
+        }
+        for (u32 i = 0; i < characters.count; ++i) {
+            const Character& one = characters[i];
+            if (!one.slot || one.role == Character::free) continue;
+            if (!is_within_map(one))
+                report.fault = "character " + std::to_string(i) + " is lost in frame " + std::to_string(report.frames);
+            if (one.role == Character::enemy) watchers[i].look(one, report);
+        }
+    }
+    return report;
+}
+
+/// How an enemy does against somebody who doesn't fight back.
+struct Accuracy {
+    float shots_a_minute, hit_share;
+};
+/// Of two enemies, since odd and even ones move in different ways.
+Accuracy shoot_at_player(EnemyPlay& play, float distance, float speed) {
+    constexpr int minutes = 2;
+    int shots = 0, hits = 0;
+    for (const u8 number : {1, 2}) {
+        play.begin(yard);
+        const Character& enemy = play.bring(1);
+        const Point stand{speed == 0 ? 5000.0f : 4400.0f, 0, 3900 + distance};
+        play.put(player(), {stand.x, 0, 3900}, 0);
+        play.put(enemy, stand, pi);
+        enemy.index = number;
+        for (int frame = 0; frame < minutes * 1800; ++frame) {
+            const float way = std::fmod(speed * float(frame), 2400.0f);
+            play.put(player(), {speed == 0 ? 5000 : 3800 + std::min(way, 2400 - way), 0, 3900}, 0);
+            play.put(enemy, stand, enemy.heading);
+            player().runs = u8(speed > 5);
+            player().state = s16(PlayerState::stands);
+            player().presence = u16(Body::normal);
+            player().health = enemy.health = s8(100);
+            player().hit_timer = player().damage = u8(0);
+            const u8 fired = enemy.burst_shots;
+            play.step(1);
+            shots += enemy.burst_shots > fired;
+            hits += player().damage != 0 || player().health < 100;
+        }
+    }
+    return {float(shots) / (2 * minutes), float(hits) / float(std::max(shots, 1))};
+}
+
+} // namespace
+
+TEST_F(Enemies, HitWhoStandsAndMissWhoRuns) {
+    const struct {
+        const char* name;
+        float distance, speed, least, most; // of the shots that hit
+    } cases[]{{"stands near", 300, 0, 0.33f, 0.67f},
+              {"stands far away", 900, 0, 0.22f, 0.6f},
+              {"walks", 600, 3.13f, 0.1f, 0.27f},
+              {"runs", 600, 11, 0, 0.08f}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        const Accuracy accuracy = shoot_at_player(play, row.distance, row.speed);
+        EXPECT_GT(accuracy.shots_a_minute, 43);
+        EXPECT_LT(accuracy.shots_a_minute, 87);
+        EXPECT_GE(accuracy.hit_share, row.least);
+        EXPECT_LE(accuracy.hit_share, row.most);
+    }
+}
+
+TEST_F(Enemies, NeverHitThroughWalls) {
+    play.begin(yard);
+    play.put(player(), {5900, 0, 3950}, 0);
+    const Character& enemy = play.bring(1, Orders::stays | Orders::sees_far); // even through the shed
+    play.put(enemy, {5900, 0, 4880}, pi);
+    int shots = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+        const u8 fired = enemy.burst_shots;
+        play.step(1);
+        shots += enemy.burst_shots > fired;
+    }
+    EXPECT_GT(shots, 10);
+    EXPECT_EQ(player().health, 100);
+}
+
+TEST_F(Enemies, FightWithoutGettingLostOrStuck) {
+    const bool long_run = std::getenv("KESTRUN_LONG_TESTS");
+    const u16 in_yard[]{1, 2}, in_hall[]{1, 2};
+    const struct {
+        u8 map;
+        std::span<const u16> classes;
+    } places[]{{yard, in_yard}, {hall, in_hall}};
+    int fights = 0, kills = 0, hits = 0;
+    for (u32 seed = 0; fights < (long_run ? 1000 : 40) && seed < 1000; ++seed) {
+        for (const auto& place : places) {
+            SCOPED_TRACE("map " + std::to_string(place.map) + ", seed " + std::to_string(seed));
+            const FightReport report = fight(play, place.map, place.classes, 2, seed);
+            ASSERT_EQ(report.fault, "");
+            EXPECT_LE(report.longest_idle, 30) << "he stands before the player";
+            EXPECT_LE(report.longest_walk_in_place, 30);
+            fights += report.fights;
+            kills += report.kills;
+            hits += report.hits;
+        }
+    }
+    EXPECT_GT(kills, fights / 4) << "a player without a plan wins now and then";
+    EXPECT_GT(hits, fights / 4) << "and is hit";
+}
+
+// --- the opponent ----------------------------------------------------------------------------------------------------
+
+TEST_F(Enemies, OpponentLastsAMinuteOrTwo) {
+    const struct {
+        const char* name;
+        u16 call_class;
+        int least, most; // seconds, for somebody who hits him as often as it counts
+    } cases[]{{"storm", 1, 45, 90}, {"ember", 2, 20, 45}, {"frost", 3, 20, 45}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        int frames = 0, attacks = 0;
+        for (u32 seed = 0; seed < 3; ++seed) {
+            play.begin(roof);
+            stage_progress->difficulty = u8(1);
+            random_seed = seed * 7919 + 1;
+            const Character& opponent = play.bring(row.call_class);
+            ASSERT_TRUE(opponent_present);
+            constexpr int most = 5 * 1800;
+            int frame = 0;
+            for (s16 last = 0; frame < most && !play.is_gone(); ++frame) {
+                player().health = s8(100);
+                if (frame % 39 == 38 && !(opponent.phase & is_unhurt)) {
+                    opponent.phase |= was_shot;
+                    opponent.hit_bones = u16(1 << Bone::chest);
+                    opponent.health = s8(row.call_class == 1 ? 2 : 4); // what a hand gun takes
+                }
+                play.step(1);
+                attacks += opponent.state == OpponentState::attacks && last != OpponentState::attacks;
+                last = opponent.state;
+                ASSERT_TRUE(play.is_gone() || is_within_map(opponent));
+            }
+            ASSERT_LT(frame, most) << "he can't be beaten";
+            EXPECT_FALSE(opponent_present);
+            frames += frame;
+        }
+        EXPECT_GE(frames / 90, row.least);
+        EXPECT_LE(frames / 90, row.most);
+        EXPECT_GE(attacks * 1800 / frames, 8) << "attacks a minute";
+    }
+}
+
+TEST_F(Enemies, EveryKindOfOpponentFights) {
+    constexpr u8 weapons[]{Weapon::fast_gun,      Weapon::fast_gun,   Weapon::swept_gun,     Weapon::turning_barrels,
+                           Weapon::scatter_gun,   Weapon::second_gun, Weapon::slow_gun,      Weapon::rocket,
+                           Weapon::flame_thrower, Weapon::hand_gun,   Weapon::enemy_hand_gun};
+    for (u32 i = 0; i < std::size(weapons); ++i) {
+        const int kind = CharacterKind::first_opponent + int(i);
+        SCOPED_TRACE("kind " + std::to_string(kind));
+        play.begin(roof);
+        for (u32 k = 0; k < 3; ++k) {
+            character_placements[k].kind = u8(kind);
+            character_placements[k].weapon = weapons[i];
+        }
+        const Character& opponent = play.bring(1);
+        RandomPlayer random(i);
+        int attacks = 0;
+        for (int frame = 0; frame < 1800 && !play.is_gone(); ++frame) {
+            player().health = s8(100);
+            opponent_mind->health = s16(100 - frame / 20); // so that he goes through all of his phases
+            play.step(1, random.next());
+            attacks += opponent.state == OpponentState::attacks || opponent.state == OpponentState::counters;
+            ASSERT_TRUE(play.is_gone() || is_within_map(opponent)) << "in frame " << frame;
+        }
+        EXPECT_GT(attacks, 0);
+    }
+}
+
+TEST_F(Enemies, OpponentDiesInABeam) {
+    play.begin(roof);
+    play.bring(1);
+    play.step(60);
+    opponent_defeat();
+    EXPECT_EQ(opponent_mind->health, 0);
+    for (int i = 0; i < 400 && !play.is_gone(); ++i) play.step(1);
+    EXPECT_TRUE(play.is_gone());
+}
+
+// --- speed -----------------------------------------------------------------------------------------------------------
+
+TEST_F(Enemies, SevenTakeLessThanAMillisecond) {
+    const auto time_of_frame = [&] {
+        constexpr int frames = 300;
+        double best = 1e9;
+        for (int round = 0; round < 3; ++round) {
+            const auto start = std::chrono::steady_clock::now();
+            for (int i = 0; i < frames; ++i) {
+                player().health = s8(100);
+                object_run_updates();
+                frame_counter += 1;
+            }
+            best = std::min(
+                best,
+                std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / frames);
+        }
+        return best;
+    };
+    play.begin(yard);
+    play.put(player(), {5000, 0, 4000}, 0);
+    const double alone = time_of_frame();
+    play.bring(1);
+    while (spawn_ai_character(0)) {
+    }
+    for (u32 i = 1; i < characters.count; ++i) play.put(characters[i], {4300 + 170 * float(i), 0, 4700}, pi);
+    const double with_seven = time_of_frame();
+    RecordProperty("microseconds", int(1000 * with_seven));
+    EXPECT_LT(with_seven, 1 + alone);
+}

@@ -1,0 +1,153 @@
+/// A walk through all menus and screens but those of matches, by presses alone.
+#include "game/menus/menu_screens.hpp"
+#include "game/menus/pause_pages.hpp"
+#include "game/menus/pause_screen.hpp"
+#include "game/saves/game_records.hpp"
+#include "game/two_d/fade.hpp"
+#include "game/upward_calls.hpp"
+#include "tests/support/fake_paks.hpp"
+#include "tests/support/game_screen.hpp"
+#include "tests/support/stage_play.hpp"
+
+using namespace game;
+
+namespace {
+
+/// Pictures side by side.
+class ContactSheet {
+public:
+    explicit ContactSheet(u32 across) : columns(across) {}
+    const Picture& add(const Picture& picture) { return pictures.emplace_back(picture); }
+    Picture sheet() const {
+        const u32 width = pictures.front().width, height = pictures.front().height,
+                  rows = (u32(pictures.size()) + columns - 1) / columns;
+        Picture all{columns * width, rows * height, std::vector<uint8_t>(size_t(columns * width * rows * height * 4))};
+        for (u32 i = 0; i < pictures.size(); ++i)
+            for (u32 y = 0; y < height; ++y)
+                std::copy_n(&pictures[i].pixels[size_t(y * width * 4)], width * 4,
+                            &all.pixels[((i / columns * height + y) * all.width + i % columns * width) * 4]);
+        for (size_t alpha = 3; alpha < all.pixels.size(); alpha += 4) all.pixels[alpha] = 255;
+        return all;
+    }
+
+private:
+    u32 columns;
+    std::vector<Picture> pictures;
+};
+
+class MenuWalk : public testing::Test {
+protected:
+    StagePlay play;
+    FakePaks paks;
+
+    GameScreen screen;
+    ContactSheet sheet{4};
+
+    MenuWalk() { play.leave_out_stories(); }
+    void SetUp() override { screen.start(); }
+
+    const Picture& look() {
+        whole_clears = 0; // nobody has seen the frames before
+        wait(2);
+        return sheet.add(screen.show(StagePlay::frame));
+    }
+
+    void wait(u32 retraces = 40) {
+        for (u32 i = 0; i < retraces; ++i) play.retrace();
+    }
+    /// One after the other, each as long as a player needs.
+    void press(std::initializer_list<u16> buttons) {
+        for (const u16 button : buttons) {
+            StagePlay::pads[0] = {.held = button};
+            wait(4);
+            StagePlay::pads[0] = {};
+            wait(60);
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(MenuWalk, PauseScreen) {
+    play.start(0);
+    play.step(60);
+    for (const u8 item : {0, 1, 3, 4, 5, 6, 7, 8, 11}) stage_progress->items[item] = u8(4);
+    stage_progress->items[13] = u8(8);
+
+    look();
+    press({pad_start});
+    ASSERT_EQ(page_with_input, PausePage::top);
+    look();
+    for (const PausePage page : {PausePage::places, PausePage::weapons, PausePage::things, PausePage::figures}) {
+        press({pad_a});
+        EXPECT_EQ(page_with_input, page);
+        look();
+        wait(120); // the gauge of the player's life fills first
+        press({pad_b, pad_down});
+        EXPECT_EQ(page_with_input, PausePage::top);
+    }
+    press({pad_a});
+    EXPECT_EQ(current_screen, MenuScreen::system);
+    look();
+    press({pad_a});
+    EXPECT_EQ(current_screen, MenuScreen::controls);
+    look();
+    press({pad_down, pad_down, pad_down, pad_down, pad_a, pad_down, pad_a}); // the second set of buttons
+    EXPECT_EQ(options->control_options[0] >> 6, 1);
+    press({pad_b, pad_down, pad_a});
+    EXPECT_EQ(current_screen, MenuScreen::sound);
+    look();
+    press({pad_a});
+    StagePlay::pads[0] = {.stick_x = 80};
+    wait(4);
+    press({pad_a});
+    EXPECT_GT(options->music_level, 96);
+    press({pad_b, pad_b});
+    EXPECT_EQ(page_with_input, PausePage::top);
+    press({pad_b});
+    EXPECT_EQ(game_mode_bits, mode_play | play_is_updated) << "play goes on";
+    look();
+    expect_reference_picture(sheet.sheet(), "pause_screen.png");
+}
+
+/// What a stage's script opens in the end, and the way back to the saved game.
+TEST_F(MenuWalk, ResultsAndSavedGames) {
+    play.start(0);
+    play.step(30);
+    pak_probe_all();
+    ASSERT_EQ(ensure_save_file(0), SaveFile::was_made);
+    stage_progress->stage = 1;
+    stage_progress->kills = u16(3);
+    start_screen_transition(17, s32(MenuScreen::stage_results));
+    wait(80);
+    look();
+    press({pad_a}); // it waits until somebody has read it
+    press({pad_a}); // yes
+    EXPECT_EQ(current_screen, MenuScreen::save);
+    look();
+    press({pad_down, pad_a}); // the second slot
+    wait(120);
+    EXPECT_EQ(game_mode_bits, mode_play | play_is_updated);
+    EXPECT_FALSE(FakePaks::paks[0].game(1).empty());
+
+    start_screen_transition(17, s32(MenuScreen::load));
+    pak_read_slots(0);
+    wait(80);
+    look();
+    press({pad_b});
+    wait(80);
+    start_screen_transition(17, s32(MenuScreen::options));
+    wait(80);
+    look();
+    press({pad_a});
+    look();
+    press({pad_a});
+    look();
+    press({pad_b, pad_b, pad_down, pad_down, pad_down, pad_a});
+    EXPECT_EQ(current_screen, MenuScreen::records);
+    look();
+    press({pad_a});
+    EXPECT_EQ(current_screen, MenuScreen::game_summary);
+    look();
+    expect_reference_picture(sheet.sheet(), "menu_screens.png");
+}

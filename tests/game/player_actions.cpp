@@ -1,0 +1,403 @@
+/// What a player does besides walking: aims, fires, reloads, strikes, leans at walls, opens, takes and throws. All of
+/// it by buttons, on the sample's maps.
+#include "game/characters/damage.hpp"
+#include "game/game_state.hpp"
+#include "game/math/bearings.hpp"
+#include "game/player/action_button.hpp"
+#include "game/player/aiming.hpp"
+#include "game/player/reloading.hpp"
+#include "game/player/states.hpp"
+#include "game/player/targets.hpp"
+#include "game/weapons/hand/muzzle_flash.hpp"
+#include "game/weapons/shots.hpp"
+#include "game/world/character_states.hpp"
+#include "game/world/zones.hpp"
+#include "tests/support/stage_play.hpp"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <random>
+#include <set>
+
+using namespace game;
+
+namespace {
+
+constexpr float pi = std::numbers::pi_v<float>;
+constexpr u8 training = 81;
+constexpr HeldPad nothing, aim{.held = pad_r}, fire{.held = pad_r | pad_a}, act{.held = pad_a},
+    change{.held = pad_c_up}, reload{.held = pad_b};
+
+const Character& her() { return StagePlay::player(); }
+
+u32 count(Callback<void(Ptr<ObjectSlot>)> update) {
+    u32 found = 0;
+    for (u32 i = 0; i < object_slots.count; ++i) found += object_slots[i].update.value() == update;
+    return found;
+}
+
+struct Play : StagePlay {
+    Play() { leave_out_stories(); }
+
+    void start_at(u8 map, Point place, float heading) {
+        start(map);
+        step(5);
+        *her().position = place;
+        her().heading = heading;
+        her().flags |= Character::was_put_elsewhere;
+        her().old_zone = s16(-1);
+        step(5);
+    }
+    /// Steps until a condition holds. Returns how many it took, or -1.
+    int until(auto condition, HeldPad pad = {}, int most = 150) {
+        for (int i = 0; i <= most; ++i) {
+            if (condition()) return i;
+            step(1, pad);
+        }
+        return -1;
+    }
+    bool comes_to(s16 state, HeldPad pad = {}, int most = 150) {
+        return until([&] { return her().state == state; }, pad, most) >= 0;
+    }
+    void raise_weapon() {
+        ASSERT_TRUE(comes_to(PlayerState::aims, aim));
+        step(4, aim);
+    }
+};
+
+} // namespace
+
+// --- his states ------------------------------------------------------------------------------------------------------
+
+/// Everything that he does on his own or with somebody, from a press to standing again.
+TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
+    constexpr u8 hall = 16, tower = 52;
+    struct Press {
+        HeldPad pad;
+        u32 steps;
+    };
+    const struct {
+        const char* name;
+        u8 map;
+        Point place;
+        float heading;
+        std::vector<Press> presses;
+        std::vector<s16> states; // in this order
+    } cases[]{
+        {"walks", training, {4600, 0, 4600}, 0, {{{.stick_y = 80}, 20}}, {PlayerState::moves}},
+        {"aims", training, {4600, 0, 4600}, 0, {{aim, 30}}, {PlayerState::raises_weapon, PlayerState::aims}},
+        {"leans out past the right end of a wall",
+         training,
+         {5045, 0, 4955},
+         0,
+         {{act, 1}, {nothing, 30}, {aim, 60}},
+         {PlayerState::turns_back_to_wall, PlayerState::leans_out, PlayerState::raises_weapon, PlayerState::aims,
+          PlayerState::leans_back}},
+        {"and past the left end",
+         training,
+         {4965, 0, 4955},
+         0,
+         {{act, 1}, {nothing, 30}, {aim, 60}},
+         {PlayerState::turns_back_to_wall, PlayerState::leans_out, PlayerState::raises_weapon, PlayerState::aims,
+          PlayerState::leans_back}},
+        {"takes charges and throws one",
+         training,
+         {4400, 0, 5540},
+         0,
+         {{act, 1}, {nothing, 90}, {{.held = pad_down}, 1}},
+         {PlayerState::picks_up, PlayerState::ends_reaction, PlayerState::throws}},
+        {"goes through a door", hall, {4510, 0, 5630}, 0, {{act, 1}}, {PlayerState::goes_through_door}},
+        {"goes to another map",
+         hall,
+         {5000, 0, 4380},
+         pi,
+         {{act, 1}, {nothing, 100}},
+         {PlayerState::goes_through_door, PlayerState::comes_in}},
+        {"uses a switch", hall, {5880, 0, 6200}, pi / 2, {{act, 1}}, {PlayerState::uses_thing}},
+        {"mans a gun", hall, {5770, 0, 5000}, pi / 2, {{act, 1}, {nothing, 40}, {act, 1}}, {PlayerState::mans_gun}},
+        {"drops from a ledge", hall, {4260, 160, 4600}, pi / 2, {{act, 1}}, {PlayerState::drops_from_ledge}},
+        {"crawls through a hole", tower, {5500, 0, 4700}, pi / 2, {{act, 1}}, {PlayerState::crawls_through}},
+    };
+    Play play;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        play.start_at(c.map, c.place, c.heading);
+        std::vector<s16> states;
+        const auto step = [&](HeldPad pad) {
+            play.step(1, pad);
+            const s16 state = her().state;
+            if (state != PlayerState::stands && (states.empty() || states.back() != state)) states.push_back(state);
+        };
+        for (const Press& press : c.presses)
+            for (u32 i = 0; i < press.steps; ++i) step(press.pad);
+        for (int i = 0; i < 200; ++i) step(nothing);
+        EXPECT_EQ(states, c.states);
+        EXPECT_EQ(her().state, PlayerState::stands);
+        const Point before = *her().position;
+        play.step(40, {.stick_y = -80});
+        EXPECT_GT(plan_distance(before, *her().position), 60) << "and walks on";
+    }
+}
+
+/// Two players: she shoots, strikes and kills the other one.
+TEST(PlayerActions, HurtAnotherPlayer) {
+    Play play;
+    play.start(64, 2);
+    match_settings->type = u8(1);
+    match_phase = 16;
+    const Character& other = StagePlay::player(1);
+    const auto put = [](const Character& who, Point place, float heading) {
+        *who.position = place;
+        who.heading = heading;
+        who.flags |= Character::was_put_elsewhere;
+    };
+    put(her(), {4600, 0, 5000}, 0);
+    put(other, {4600, 0, 5300}, pi);
+    play.step(10);
+    play.raise_weapon();
+    EXPECT_EQ(locked_targets[0], pointer_to(other));
+    play.step(1, fire);
+    EXPECT_GE(play.until([&] { return other.state == PlayerState::lies; }, aim, 4), 0);
+    const s8 health = other.health;
+    EXPECT_LT(health, 100);
+    EXPECT_GT(player_scores[0], 0);
+    EXPECT_GE(play.until([&] { return other.state == PlayerState::ends_reaction; }, aim), 0);
+    EXPECT_GE(play.until([&] { return other.state == PlayerState::stands; }, aim, 20), 0) << "he isn't helpless long";
+
+    EXPECT_GE(play.until([&] { return other.presence == Body::normal; }), 0);
+    put(other, {4600, 0, 5090}, pi);
+    play.step(20);
+    play.step(1, act);
+    EXPECT_EQ(her().state, PlayerState::strikes);
+    EXPECT_GE(play.until([&] { return other.state == PlayerState::is_struck; }, {}, 12), 0);
+    EXPECT_EQ(other.health, health - 4);
+    EXPECT_GE(play.until([&] { return other.state == PlayerState::stands; }, {}, 60), 0);
+
+    other.health = s8(1);
+    put(other, {4600, 0, 5300}, pi);
+    play.raise_weapon();
+    EXPECT_GE(play.until([&] { return other.state == PlayerState::is_dead; }, fire, 60), 0);
+    EXPECT_EQ(player_deaths[1], 1);
+}
+
+/// Who hasn't noticed her is struck in another way.
+TEST(PlayerActions, StrikeEnemies) {
+    Play play;
+    for (const bool noticed : {false, true}) {
+        play.start_at(training, {4600, 0, 4600}, 0);
+        const Character& enemy = characters[7];
+        *enemy.position = {4600, 0, 4690};
+        *enemy.hip = {4600, 92, 4690};
+        enemy.role = s16(Character::enemy);
+        enemy.health = s8(20);
+        enemy.index = u8(7);
+        enemy.slot = object_alloc(1, not_updated, 2); // stands still
+        enemy.slot->record = pointer_to(enemy).as<ObjectRecord>();
+        enemy.slot->role = enemy_role;
+        enemy.state = s16(EnemyState::guards);
+        enemy.notices = noticed ? u32(Character::sees_player) : 0u;
+        play.step(1, act);
+        EXPECT_EQ(her().state, noticed ? PlayerState::strikes : PlayerState::strikes_from_behind);
+        EXPECT_TRUE(play.comes_to(PlayerState::stands));
+        EXPECT_EQ(enemy.state, noticed ? EnemyState::is_struck : EnemyState::is_killed_from_behind);
+        enemy.role = s16(Character::free);
+    }
+}
+
+/// Ten thousand presses leave nobody stuck, outside the map or without a state.
+TEST(PlayerActions, SurviveRandomButtons) {
+    const bool is_long = std::getenv("KESTRUN_LONG_TESTS");
+    Play play;
+    std::mt19937 random(11);
+    const u16 buttons[]{0,     pad_a,         pad_a,    pad_b,    pad_r, pad_r, pad_r | pad_a,
+                        pad_z, pad_z | pad_a, pad_c_up, pad_down, pad_l};
+    std::set<s16> seen;
+    for (const u8 map : {training, u8(0), u8(16), u8(52)}) {
+        play.start(map);
+        for (int i = 0; i < (is_long ? 100'000 : 2'500); ++i) {
+            HeldPad pad{.held = buttons[random() % std::size(buttons)]};
+            if (random() % 2) pad.stick_x = s8(random() % 161 - 80), pad.stick_y = s8(random() % 161 - 80);
+            if (random() % 50 == 0) carried(3) = carried(4) = carried(11) = u8(3);
+            for (u32 k = random() % 12; k > 0; --k) {
+                play.step(1, pad);
+                ASSERT_GE(play.until([] { return bool(player_records[0]); }, {}, 10), 0)
+                    << "nobody came to the next map";
+                seen.insert(her().state);
+                if (her().state == PlayerState::is_dead) {
+                    play.start(map);
+                    break;
+                }
+                const Point place = *her().position;
+                const Local<s16> zone;
+                ASSERT_TRUE(
+                    std::isfinite(place.x + place.y + place.z + her().heading + her().aim_yaw + her().aim_pitch));
+                ASSERT_TRUE(her().flags.has(Character::in_the_air) ||
+                            group_records_collect(her().position, her().area, zone, true))
+                    << "lost after press " << i << " on map " << int(map) << " at " << place.x << ' ' << place.y << ' '
+                    << place.z << " in state " << her().state;
+                ASSERT_LT(her().state, s16(player_states.count));
+            }
+            if (i % 100 != 99) continue;
+            // Whatever she was doing: left alone for a while she stands, unless her own charge has killed her.
+            play.step(1);
+            const s16 state = her().state;
+            if (state == PlayerState::mans_gun) play.step(1, act);
+            const auto is_over = [] {
+                return her().state == PlayerState::stands || her().state == PlayerState::is_dead;
+            };
+            ASSERT_GE(play.until(is_over, {}, 400), 0)
+                << "stuck in state " << state << " after press " << i << " on map " << int(map);
+            if (her().state == PlayerState::is_dead) play.start(map);
+        }
+    }
+    EXPECT_GE(seen.size(), 12u);
+}
+
+// --- weapons ---------------------------------------------------------------------------------------------------------
+
+TEST(PlayerActions, FireInTheFrameOfThePress) {
+    Play play;
+    play.start_at(training, {4600, 0, 4600}, 0);
+    play.raise_weapon();
+    const u32 shots = count(callback<projectile_update>), flashes = count(callback<muzzle_flash_update>);
+    play.step(1, fire);
+    EXPECT_EQ(count(callback<projectile_update>), shots + 1);
+    EXPECT_EQ(count(callback<muzzle_flash_update>), flashes + 1);
+}
+
+TEST(PlayerActions, FireAsFastAsTheWeaponsDo) {
+    Play play;
+    const struct {
+        Weapon::Number weapon;
+        int frames;       // from shot to shot
+        int rounds, left; // of a held trigger, after two seconds
+        bool automatic;
+    } cases[]{{Weapon::hand_gun, 8, 8, 0, false},
+              {Weapon::repeater, 5, 31, 19, true},
+              {Weapon::scatter_gun, 18, 8, 4, false},
+              {Weapon::launcher, 18, 4, 0, false},
+              {Weapon::quiet_gun, 8, 7, 0, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(int(c.weapon));
+        play.start_at(training, {4600, 0, 4600}, 0);
+        her().weapon = u8(c.weapon);
+        her().hand_gun_rounds = her().repeater_rounds = her().scatter_gun_rounds = u8(c.rounds);
+        carried(4) = carried(11) = u8(c.rounds);
+        play.raise_weapon();
+        const auto& shots_fired = stage_progress->shots_fired;
+        const u16 before = shots_fired;
+        std::vector<int> frames;
+        for (int i = 0; i < 60; ++i) {
+            const u16 fired = shots_fired;
+            play.step(1, c.automatic || i % 2 == 0 ? fire : aim);
+            if (shots_fired != fired) frames.push_back(i);
+        }
+        ASSERT_GE(frames.size(), 2u);
+        EXPECT_EQ(frames[1] - frames[0], c.frames);
+        EXPECT_EQ(c.rounds - (shots_fired - before), c.left);
+    }
+}
+
+TEST(PlayerActions, ChangeToWeaponsThatHaveRounds) {
+    Play play;
+    play.start_at(training, {4600, 0, 4600}, 0);
+    for (const u8 rounds : {0, 3}) {
+        carried(StageProgress::shots_of_weapon_3) = carried(StageProgress::shots_of_weapon_20) = rounds;
+        std::vector<int> weapons;
+        do {
+            play.step(1, change);
+            play.step(2);
+            weapons.push_back(her().weapon);
+        } while (her().weapon != Weapon::hand_gun && weapons.size() < 9);
+        EXPECT_EQ(weapons, rounds == 0 ? std::vector({1, 2, 0}) : std::vector({1, 2, 3, 20, 0}));
+    }
+}
+
+TEST(PlayerActions, ReloadWhatIsLeft) {
+    Play play;
+    const struct {
+        const char* name;
+        Weapon::Number weapon;
+        u8 rounds, carried, large_magazine;
+        u8 rounds_after, carried_after;
+    } cases[]{
+        {"an empty hand gun", Weapon::hand_gun, 0, 0, 0, 8, 0},
+        {"one round stays in the barrel", Weapon::hand_gun, 3, 0, 0, 9, 0},
+        {"a large magazine", Weapon::hand_gun, 3, 0, 1, 15, 0},
+        {"a repeater", Weapon::repeater, 5, 2, 0, 31, 1},
+        {"a repeater without magazines", Weapon::repeater, 5, 0, 0, 5, 0},
+        {"fewer shells than fit", Weapon::scatter_gun, 5, 2, 0, 7, 0},
+        {"more shells than fit", Weapon::scatter_gun, 5, 10, 0, 8, 7},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        play.start_at(training, {4600, 0, 4600}, 0);
+        carried(0) = carried(1) = c.carried;
+        carried(StageProgress::large_magazine) = c.large_magazine;
+        her().weapon = u8(c.weapon);
+        her().hand_gun_rounds = her().repeater_rounds = her().scatter_gun_rounds = c.rounds;
+        play.step(1, reload);
+        play.step(60, {.stick_y = 40});
+        const u8 rounds = c.weapon == Weapon::hand_gun   ? her().hand_gun_rounds
+                          : c.weapon == Weapon::repeater ? her().repeater_rounds
+                                                         : her().scatter_gun_rounds;
+        EXPECT_EQ(rounds, c.rounds_after);
+        EXPECT_EQ(carried(c.weapon == Weapon::scatter_gun ? 1 : 0), c.carried_after);
+        EXPECT_FALSE(her().intents.has(Character::reloads));
+    }
+}
+
+TEST(PlayerActions, ClickAndThenReloadAnEmptyWeapon) {
+    Play play;
+    play.start_at(training, {4600, 0, 4600}, 0);
+    her().hand_gun_rounds = u8(0);
+    play.raise_weapon();
+    StagePlay::sounds.clear();
+    play.step(1, fire);
+    EXPECT_EQ(StagePlay::sounds, std::vector<u16>{72});
+    EXPECT_FALSE(her().intents.has(Character::reloads));
+    play.step(1, aim);
+    play.step(1, fire);
+    EXPECT_TRUE(her().intents.has(Character::reloads));
+    play.step(80, aim);
+    EXPECT_EQ(her().hand_gun_rounds, 8);
+    EXPECT_EQ(her().state, PlayerState::aims) << "the weapon comes up again by itself";
+}
+
+// --- damage ----------------------------------------------------------------------------------------------------------
+
+TEST(PlayerActions, TakeDamage) {
+    Play play;
+    const struct {
+        const char* name;
+        bool match;
+        s32 damage, attacker;
+        s8 health, left;
+        s32 points, deaths;
+    } cases[]{
+        {"alone", false, 20, nobody, 100, 80, 0, 0},
+        {"not below 0", false, 127, nobody, 5, 0, 0, 0},
+        {"by another player", true, 10, 0, 100, 90, 200, 0},
+        {"who kills him", true, 20, 0, 5, 0, 1400, 1},
+        {"by himself", true, 20, 1, 5, 0, 0, 1},
+        {"by nobody", true, 20, nobody, 5, 0, 0, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        play.start(c.match ? 64 : training, c.match ? 2 : 1);
+        match_settings->type = u8(1);
+        match_phase = 16;
+        player_scores[0] = player_scores[1] = player_deaths[1] = kill_runs[0] = 0;
+        const Character& victim = StagePlay::player(c.match ? 1 : 0);
+        victim.health = c.health;
+        character_apply_damage(c.damage, pointer_to(victim), c.attacker);
+        EXPECT_EQ(victim.health, c.left);
+        EXPECT_EQ(victim.presence, Body::hit);
+        EXPECT_EQ(victim.hit_timer, 30);
+        EXPECT_EQ(player_scores[0], c.points);
+        EXPECT_EQ(player_scores[1], 0);
+        EXPECT_EQ(player_deaths[1], c.deaths);
+    }
+}

@@ -1,0 +1,312 @@
+/// Props as the game itself steps them, on the sample's maps.
+#include "game/props/props.hpp"
+
+#include "cartridge/models/props.hpp"
+#include "game/props/beams.hpp"
+#include "game/props/breakables.hpp"
+#include "game/props/cradle.hpp"
+#include "game/props/flying_machine.hpp"
+#include "game/props/great_bird.hpp"
+#include "game/props/lifts.hpp"
+#include "game/props/loose_sheets.hpp"
+#include "game/props/messages.hpp"
+#include "game/props/panes.hpp"
+#include "game/props/pickups.hpp"
+#include "game/props/turrets.hpp"
+#include "game/system/keyed_list.hpp"
+#include "game/world/map_memory.hpp"
+#include "game/world/sweeps.hpp"
+#include "tests/support/game_screen.hpp"
+#include "tests/support/stage_play.hpp"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+using namespace game;
+
+struct PropPlay : StagePlay {
+    PropPlay() { leave_out_stories(); }
+
+    static void tell(u8 key, u16 message) { keyed_list_add(for_props, s16(key | 0x100), s16(message), 0); }
+    static std::vector<Ptr<ObjectSlot>> all(Callback<void(Ptr<ObjectSlot>)> update) {
+        std::vector<Ptr<ObjectSlot>> found;
+        for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next)
+            if (slot->update == update) found.push_back(slot);
+        return found;
+    }
+    /// A placement for a test's own prop, where the player can see it.
+    static Ptr<PropPlacement> placement(u8 kind, Point at, Point size, u8 key, u8 model = 0) {
+        const Ptr<PropPlacement> made = prop_placements + (prop_placements.count - 1);
+        fill_memory(made.address, 0, sizeof(PropPlacement));
+        for (s32 i = 0; i < 3; ++i) {
+            made->position[i] = s16((&at.x)[i]);
+            made->size[i] = s16((&size.x)[i]);
+        }
+        made->zone = u16(s16(player().zone));
+        made->hit_points = u16(1);
+        made->kind = kind;
+        made->key = key;
+        made->model = model;
+        made->wreck = u8(model + 1);
+        stage_progress->props[own_memory] = u8(PropMemory::is_there);
+        return made;
+    }
+    static constexpr s32 own_memory = 199;
+};
+
+struct PropsInPlay : testing::Test, PropPlay {};
+
+TEST_F(PropsInPlay, StayBrokenAfterLeavingTheMap) {
+    start(0);
+    const auto crates = all(callback<breakable_prop_update>);
+    ASSERT_FALSE(crates.empty());
+    const Prop& crate = *crates[0]->record.as<Prop>();
+    const Point place = *crate.position;
+    tell(u8(crate.key), PropMessage::destroy);
+    step(5);
+    EXPECT_EQ(crate.state, pieces_fly);
+    step(120);
+    EXPECT_EQ(crate.state, pieces_lie);
+    EXPECT_TRUE(crate.presence.has(Body::untouchable));
+
+    go_to(16);
+    EXPECT_TRUE(all(callback<breakable_prop_update>).empty());
+    go_to(0, 2);
+    bool is_there = false;
+    for (const auto slot : all(callback<breakable_prop_update>)) {
+        const BrokenThing& thing = *slot->record.as<BrokenThing>();
+        if (thing.position->x != place.x || thing.position->z != place.z) continue;
+        is_there = true;
+        EXPECT_EQ(thing.prop->state, pieces_lie);
+        EXPECT_EQ(thing.model, cartridge::prop_model_place(cartridge::PropModel::planks));
+    }
+    EXPECT_TRUE(is_there);
+}
+
+TEST_F(PropsInPlay, FallWhenWhatCarriesThemBreaks) {
+    start(0);
+    const Point place{player().position->x + 300, 0, player().position->z};
+    const auto lower = placement(PropKind::crate, place, {40, 80, 40}, 0x50);
+    ASSERT_TRUE(breakable_prop_spawn(lower, own_memory, 150));
+    const auto upper = placement(PropKind::crate, {place.x, 80, place.z}, {30, 60, 30}, 0x51);
+    upper->state = u8(150);
+    stage_progress->props[198] = u8(1);
+    ASSERT_TRUE(breakable_prop_spawn(upper, 198, 151));
+    const Prop& above = *all(callback<breakable_prop_update>).back()->record.as<Prop>();
+    step(30);
+    EXPECT_EQ(above.position->y, 80);
+    tell(0x50, PropMessage::destroy);
+    step(90);
+    EXPECT_EQ(above.position->y, 0);
+    EXPECT_EQ(above.state, not_broken);
+}
+
+/// Without a way back for its frame.
+TEST_F(PropsInPlay, PanesLeaveNothingOrTheirFrame) {
+    for (const bool leaves_frame : {true, false}) {
+        start(0);
+        const size_t others = all(callback<shatter_prop_update>).size();
+        const auto pane = placement(PropKind::pane, {player().position->x, 0, player().position->z + 300}, {60, 160, 5},
+                                    0x50, cartridge::PropModel::pane);
+        if (leaves_frame) pane->flags = u8(PropPlacement::becomes_wreck);
+        ASSERT_TRUE(shatter_prop_spawn(pane, own_memory, 150));
+        tell(0x50, PropMessage::destroy);
+        step(40);
+        EXPECT_FALSE(all(callback<shard_burst_update>).empty());
+        step(120);
+        EXPECT_TRUE(all(callback<shard_burst_update>).empty());
+        EXPECT_EQ(all(callback<shatter_prop_update>).size(), others + leaves_frame);
+        EXPECT_EQ(prop_memory(own_memory) != 0, leaves_frame) << "it is gone for good";
+    }
+}
+
+TEST_F(PropsInPlay, LiftsGoTheirWayAndStayAboveTheFloor) {
+    start(52);
+    const auto props = all(callback<prop_update>);
+    const auto found = std::ranges::find_if(
+        props, [](Ptr<ObjectSlot> slot) { return slot->record.as<Prop>()->kind == PropKind::lift; });
+    ASSERT_NE(found, props.end());
+    const Prop& lift = *(*found)->record.as<Prop>();
+    const Route& route = stage_routes[u32(route_index(lift.item))];
+    ASSERT_EQ(route.id, lift.item);
+    std::set<std::array<int, 3>> reached, points;
+    for (s32 i = 0; i < route.count; ++i) {
+        const RoutePoint& point = route_points[u32(route.first + i)];
+        points.insert({point.x, point.y, point.z});
+    }
+    float lowest = 10'000, highest = -10'000;
+    for (int frame = 0; frame < 3000; ++frame) {
+        if (frame % 30 == 0) tell(u8(lift.key), PropMessage::start);
+        const Point before = *lift.position;
+        step();
+        const Vector& now = *lift.position;
+        ASSERT_LE(std::abs(now.x - before.x) + std::abs(now.y - before.y) + std::abs(now.z - before.z), 30);
+        reached.insert({int(now.x), int(now.y), int(now.z)});
+        lowest = std::min(lowest, now.y.value()), highest = std::max(highest, now.y.value());
+    }
+    int count = 0;
+    for (const auto& point : points) count += reached.contains(point);
+    EXPECT_EQ(count, int(points.size()));
+    EXPECT_GE(lowest, 0);
+    EXPECT_GT(highest, 100);
+    EXPECT_EQ(lift.state, Prop::whole);
+}
+
+TEST_F(PropsInPlay, SheetsFlyUpBeforeRunnersAndLieDownAgain) {
+    start(0);
+    const Ptr<Character> runner = player_records[0];
+    const auto sheet =
+        placement(PropKind::loose_sheet, {runner->position->x + 40, 0, runner->position->z}, {15, 1, 20}, 0);
+    ASSERT_TRUE(loose_sheet_spawn(sheet, own_memory, 150));
+    const auto slot = all(callback<loose_sheet_update>).back();
+    const Prop& record = *slot->record.as<Prop>();
+    loose_sheet_update(slot);
+    EXPECT_EQ(record.state, 0);
+    *runner->hip_motion = {0, 0, 11};
+    float highest = 0;
+    for (int frame = 0; frame < 300; ++frame) {
+        loose_sheet_update(slot);
+        if (frame == 0) *runner->hip_motion = {0, 0, 0};
+        highest = std::max(highest, record.position->y.value());
+    }
+    EXPECT_GT(highest, 5);
+    EXPECT_LT(highest, 200);
+    EXPECT_EQ(record.state, 0);
+    EXPECT_EQ(record.position->y, 1);
+}
+
+TEST_F(PropsInPlay, BeamsHurtWhoCrossesThemWhileTheyAreOn) {
+    start(0);
+    const Ptr<Character> victim = player_records[0];
+    const Point place = *victim->position;
+    const auto lamp = placement(PropKind::beam, {place.x - 200, 100, place.z}, {8, 10, 8}, 0x50);
+    lamp->heading = s16(-90); // the beam leaves against it
+    lamp->item = u8(90);
+    ASSERT_TRUE(spawn_beam_emitter(lamp, own_memory, 150));
+    const BeamLamp& record = *all(callback<beam_emitter_update>).back()->record.as<BeamLamp>();
+    step(3);
+    EXPECT_GT(record.beam_end->x, place.x) << "it ends at a wall";
+    EXPECT_LT(record.length, 2000);
+    const Ptr<s32> touched = scratch<s32>(64);
+    EXPECT_TRUE(sweep_test_beam(record.beam_start, record.beam_end, record.length, record.tilt, record.area, touched));
+    EXPECT_EQ(*touched, 0);
+
+    const auto beam = all(callback<beam_update>).back();
+    EXPECT_FALSE(beam->record.as<BeamLine>()->is_hidden);
+    tell(0x50, PropMessage::deactivate);
+    step(3);
+    EXPECT_TRUE(beam->record.as<BeamLine>()->is_hidden);
+    tell(0x50, PropMessage::activate);
+    step(3);
+    EXPECT_FALSE(beam->record.as<BeamLine>()->is_hidden);
+}
+
+TEST_F(PropsInPlay, TurretsFireWhileTheyAreToldAndSeeThePlayer) {
+    start(0);
+    const Point place = *player().position;
+    const auto gun = placement(PropKind::turret, {place.x, 0, place.z + 600}, {30, 110, 30}, 0x50);
+    ASSERT_TRUE(spawn_gun_turret(gun, own_memory, 150)); // its barrel points at him
+    const auto slot = all(callback<gun_turret_update>).back();
+    const Prop& turret = *slot->record.as<Prop>();
+    const auto shots = [] { return std::ranges::count(sounds, 55); };
+    step(20);
+    EXPECT_EQ(turret.state, turret_watches);
+    sounds.clear();
+    for (int frame = 0; frame < 40; ++frame) {
+        tell(0x50, PropMessage::activate);
+        gun_turret_update(slot);
+    }
+    EXPECT_EQ(turret.state, turret_fires);
+    EXPECT_GE(shots(), 5);
+    for (int frame = 0; frame < 10; ++frame) gun_turret_update(slot);
+    EXPECT_EQ(turret.state, turret_watches);
+}
+
+TEST_F(PropsInPlay, OfferThemselvesToWhoStandsNearAndLooks) {
+    start(0);
+    const Character& finder = player();
+    const Ptr<Vector> place = scratch<Vector>(64);
+    const auto offered = [&] {
+        const Ptr<s16> item = scratch<s16>(96);
+        const Ptr<u32> thing = scratch<u32>(128);
+        *item = 0;
+        keyed_list_take(offered_items, finder.number, item, 1, thing);
+        return s32(*item);
+    };
+    const float x = std::sin(finder.heading), z = std::cos(finder.heading);
+    for (const auto& [distance, expected] : {std::pair(60.0f, 2), {-60.0f, 0}, {300.0f, 0}}) {
+        *place = {finder.hip->x + x * distance, finder.position->y, finder.hip->z + z * distance};
+        ASSERT_TRUE(spawn_pickup_object(place, finder.area, 1));
+        const auto item = all(callback<pickup_object_update>).back();
+        offered();
+        pickup_object_update(item);
+        EXPECT_EQ(offered(), expected) << distance;
+        object_free(item);
+    }
+}
+
+TEST_F(PropsInPlay, MachinesRunThroughTheirSequences) {
+    start(80);
+    stage_data_index = 39;
+    ASSERT_TRUE(cradle && great_bird && game::platform && carrier);
+    const float height = game::platform->position->y;
+    game::platform->timer = rise_begins;
+    step(310);
+    EXPECT_EQ(game::platform->timer, 0);
+    EXPECT_NEAR(game::platform->position->y - height, 897, 1);
+
+    for (const s32 sequence : {cradle_opens, cradle_closes_arms, cradle_closes_lid, cradle_walks, cradle_turns,
+                               cradle_is_new, cradle_rests, cradle_lies_open, cradle_pulses, cradle_burns}) {
+        cradle->timer = sequence;
+        step(620);
+        EXPECT_EQ(cradle->timer, 0) << sequence;
+        for (s32 part = 0; part < cradle->count; ++part)
+            EXPECT_LT(std::abs(cradle->places[part].y), 1000) << sequence << ", part " << part;
+    }
+    great_bird->timer = GreatBird::takes_off;
+    step(60);
+    EXPECT_FALSE(great_bird);
+}
+
+TEST_F(PropsInPlay, TheFlyingMachineLeavesOnceItIsStarted) {
+    start(0);
+    const auto bird = placement(PropKind::flying_machine, {5000, 500, 5000}, {100, 60, 100}, 0x50);
+    ASSERT_TRUE(spawn_track_object(bird, own_memory, 150));
+    step(10);
+    EXPECT_FALSE(flying_machine->drawable);
+    EXPECT_TRUE(track_object_start());
+    const Vector& place = *flying_machine->record.as<Body>()->position;
+    step(300);
+    EXPECT_TRUE(flying_machine->drawable);
+    EXPECT_GT(place.z, 2000);
+    step(320);
+    EXPECT_FALSE(track_object_start());
+}
+
+/// Each pool of records runs out in its turn, and the game goes on.
+TEST_F(PropsInPlay, GoOnWithoutRoom) {
+    for (const s16 kind : {1, 2, 7, 14, 19, 20}) {
+        SCOPED_TRACE(kind);
+        start(16);
+        std::vector<Ptr<ObjectSlot>> taken;
+        while (const Ptr<ObjectSlot> slot = object_alloc(kind, not_updated, not_drawn)) {
+            taken.push_back(slot);
+            fill_memory(slot->record.value().address, 1, 0x94); // so that it counts as taken, whatever its kind
+            if (kind == 2 || kind == 14) fill_memory(slot->record.value().address + 0x160, 1, kind == 2 ? 16 : 0x148);
+            slot->role = 0;
+            if (taken.size() > 600) break;
+        }
+        for (u8 key = 0x20; key < 0x30; ++key) {
+            tell(key, PropMessage::destroy);
+            step(3);
+        }
+        const auto crate = placement(PropKind::crate, {5000, 0, 4500}, {40, 80, 40}, 0x50);
+        for (const u8 one : {PropKind::crate, PropKind::pane, PropKind::jar, PropKind::loose_sheet, PropKind::turret,
+                             PropKind::beam}) {
+            crate->kind = one;
+            prop_spawn_special(crate, own_memory, 150);
+        }
+        step(60);
+    }
+}
