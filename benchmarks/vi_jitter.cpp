@@ -17,6 +17,7 @@ struct NoRenderer : renderer::RendererContext {
     bool update_config(const renderer::GraphicsConfig&, const renderer::GraphicsConfig&) override { return true; }
     void set_present_mode() override {}
     void send_display_list(const OSTask&) override {}
+    void end_frame() override {}
     void send_dummy_workload(u32) override {}
     void update_screen() override {}
     void shutdown() override {}

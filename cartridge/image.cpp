@@ -126,16 +126,21 @@ Bytes build_image(std::span<const Data> data, std::span<const Asset> assets) {
     claims.put("header", 0, header());
 
     // A byte that comes out the same whatever was there before is one that the subject wrote.
+    constexpr u8 pattern = 0x5A, other_pattern = 0xA5;
     const Workbench bench;
     free_room = {};
     for (const Data& subject : data) {
         const FreeRoom start = free_room;
-        const Bytes first = bench.run(subject, 0x5A);
+        const Bytes first = bench.run(subject, pattern);
         free_room = start;
-        const Bytes second = bench.run(subject, 0xA5);
+        const Bytes second = bench.run(subject, other_pattern);
         for (u32 i = 0; i < memory_used; ++i) {
             const u32 at = i ^ 3, address = guest::memory_start + i;
-            if (first[at] != second[at]) continue;
+            if (first[at] != second[at]) {
+                if (first[at] != pattern || second[at] != other_pattern)
+                    refuse(subject.subject, "what is written depends on what was there,", address);
+                continue;
+            }
             if (address < data_start || address >= data_end) refuse(subject.subject, "no initialised data", address);
             claims.put(subject.subject, address - offset_of_memory_start, {&first[at], 1});
         }

@@ -219,9 +219,8 @@ void poll_input() {
         }
     }
 
-    const bool menu_open = menu_is_open();
-    if (blocked || menu_open) {
-        blocked = menu_open || std::ranges::any_of(pads, [](const PadState& pad) { return pad != PadState{}; });
+    if (blocked || menu_is_open()) { // the menu may open at any moment; once it holds input back, it is open
+        blocked = menu_is_open() || std::ranges::any_of(pads, [](const PadState& pad) { return pad != PadState{}; });
         pads = {};
     } else if (in_play) {
         for (u32 number = 0; number < pad_count; ++number)
@@ -253,8 +252,9 @@ bool get_input(u32 number, u16& buttons, float& x, float& y) {
 void set_rumble(u32 number, bool on) {
     const ControllersLock lock;
     if (number >= pad_count || !slots[number]) return;
-    const u16 strength = on ? 0xC000 : 0;
-    SDL_GameControllerRumble(slots[number], strength, strength, on ? 1000 : 0);
+    const bool runs = on && !menu_is_open(); // the game may ask while it comes to a stand
+    const u16 strength = runs ? 0xC000 : 0;
+    SDL_GameControllerRumble(slots[number], strength, strength, runs ? 1000 : 0);
 }
 
 vesperin::ConnectedDevice get_connected_device_info(u32 number) {

@@ -6,7 +6,6 @@
 #include "platform/process.hpp"
 #include "product/audio.hpp"
 #include "product/input.hpp"
-#include "product/ui/menus.hpp"
 
 #include <SDL_messagebox.h>
 
@@ -61,7 +60,6 @@ void show_error_box(const char* text) {
 bool is_restart_requested() { return restart_requested; }
 
 void restart_program(bool restart) {
-    flush_before_restart();
     trelix::flush_pending();
     if (!restart) std::quick_exit(0);
 

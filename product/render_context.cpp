@@ -79,10 +79,9 @@ void apply_graphics_config(Ulvo::Application& application, const GraphicsConfig&
     UserConfiguration& user = application.userConfig;
     user.crop = present_crop();
 
-    const s32 resolution = out_of_sight ? 0 : config.resolution;
-    if (resolution == 0 || resolution == 1) {
+    if (const s32 resolution = config.resolution; resolution == 0 || resolution == 1) {
         user.resolution = ResolutionMode::Manual;
-        user.downsampleMultiplier = out_of_sight ? 1 : std::max(1, config.downsample_factor);
+        user.downsampleMultiplier = std::max(1, config.downsample_factor);
         user.resolutionMultiplier = (resolution + 1.0) * user.downsampleMultiplier;
     } else {
         user.resolution = ResolutionMode::WindowIntegerScale;
@@ -191,25 +190,25 @@ public:
 
     void send_display_list(const vesperin::OSTask& task) override {
         ++counters.display_lists;
+        if (!frame_is_drawn) return;
         const u32 display_list = task.data & console_address_mask;
         dump_display_list(display_list);
         application->loadMicrocode(task.microcode & console_address_mask, task.microcode_data & console_address_mask);
         application->processDisplayLists(guest::memory, display_list, 0, true);
     }
 
-    void end_frame() override { application->endFrame(); }
+    void end_frame() override {
+        if (frame_is_drawn) application->endFrame();
+        frame_is_drawn = !out_of_sight; // all of a frame's lists or none
+    }
     void send_dummy_workload(u32) override {}
 
     void update_screen() override {
         ++counters.screen_updates;
+        if (out_of_sight) return;
         if (present_options_changed.exchange(false)) {
             application->userConfig.crop = present_crop();
             application->pushUserConfiguration(false);
-        }
-        if (out_of_sight != was_out_of_sight) {
-            was_out_of_sight = out_of_sight;
-            apply_graphics_config(*application, vesperin::get_graphics_config());
-            application->pushUserConfiguration(true);
         }
         application->setPaused(menu_is_open());
         application->updateScreen();
@@ -224,7 +223,7 @@ public:
 
 private:
     std::unique_ptr<Ulvo::Application> application; // null when it didn't come up
-    bool was_out_of_sight = false;                  // at the last screen update
+    bool frame_is_drawn = true;
 };
 
 std::unique_ptr<vesperin::renderer::RendererContext> create_render_context(vesperin::renderer::WindowHandle window,

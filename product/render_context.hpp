@@ -15,8 +15,7 @@ enum PresentOption : u32 { option_crop_overscan = 1, option_integer_scale = 2 };
 inline std::atomic<u32> present_options = 0;
 inline std::atomic<bool> present_options_changed = false;
 
-/// Set while nobody can see the window. The game is drawn as small as the console did then: it may use its pictures
-/// again.
+/// Set while nobody can see the window. The game goes on without being drawn then.
 inline std::atomic<bool> out_of_sight = false;
 
 std::unique_ptr<vesperin::renderer::RendererContext> create_render_context(vesperin::renderer::WindowHandle window,

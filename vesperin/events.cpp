@@ -146,7 +146,8 @@ static void run_vi() {
     set_native_thread_priority(4);
     platform::make_thread_realtime();
 
-    constexpr size_t most_waiting = 60; // or the renderer would have to catch up after a long hold-up
+    constexpr size_t most_waiting = 60;         // or the renderer would have to catch up after a long hold-up
+    constexpr size_t most_waiting_in_pause = 1; // or a slow one would show each new setting late
     const u64 start = get_start_time();
     ViRegisters registers;
     bool alternate = false;
@@ -157,7 +158,7 @@ static void run_vi() {
         const bool playing = runtime().is_game_started();
         const u32 placeholder = playing ? 0 : set_placeholder_vi_state(std::exchange(alternate, !alternate));
         update_vi(registers);
-        if (events.graphics_actions.size() < most_waiting) {
+        if (events.graphics_actions.size() < (game_paused ? most_waiting_in_pause : most_waiting)) {
             events.graphics_actions.push([=](Graphics& graphics) {
                 if (placeholder) graphics.renderer->send_dummy_workload(placeholder);
                 update_screen(graphics, registers);

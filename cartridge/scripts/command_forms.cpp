@@ -200,11 +200,15 @@ const std::map<std::string_view, int>& operand_words(std::string_view operand) {
 void put_command_formats() {
     for (u32 command = 0; command < event_command_count; ++command) {
         const EventCommandFormat& format = event_command_formats[command];
-        if (forms[command].is_left_out) format.skipping = EventCommandFormat::left_out;
+        u8 count = 0;
+        u16 wide = 0;
         for (const std::string_view operand : words_of(forms[command].operands)) {
-            if (operand.starts_with('*')) format.wide_operands |= 1 << format.operand_count;
-            ++format.operand_count;
+            if (operand.starts_with('*')) wide |= u16(1 << count);
+            ++count;
         }
+        format.skipping = u8(forms[command].is_left_out ? EventCommandFormat::left_out : 0);
+        format.operand_count = count;
+        format.wide_operands = wide;
     }
 }
 

@@ -21,6 +21,7 @@ struct EnemyMotion {
 inline void request_animation(const Character& enemy, EnemyMotion motion) {
     request_animation(enemy, motion.of(enemy));
 }
+inline bool ended(const Character& enemy) { return enemy.flags.has(Character::ended); }
 
 /// The next step of who walks or runs, once the last one has ended.
 void character_select_animation(Ptr<Character> enemy);
@@ -32,6 +33,9 @@ inline constexpr Global<0x801103E4, StepPair> upright_walk_both_hands; // on lev
 
 s16 character_stance_animation_id(Ptr<Character> enemy);
 GUEST_ROUTINE(0x800CA224, character_stance_animation_id);
+inline void stand(const Character& enemy) {
+    request_animation(enemy, character_stance_animation_id(pointer_to(enemy)));
+}
 /// The same with his weapon up. With a free line to the player he aims more carefully.
 s16 character_stance_animation_id_b(Ptr<Character> enemy);
 GUEST_ROUTINE(0x800CA264, character_stance_animation_id_b);

@@ -20,9 +20,6 @@
 namespace game {
 namespace {
 
-bool ended(const Character& enemy) { return enemy.flags.has(Character::ended); }
-
-void stand(const Character& enemy) { request_animation(enemy, character_stance_animation_id(pointer_to(enemy))); }
 void play(const Character& enemy, s16 animation, u8 next_phase) {
     request_animation(enemy, animation);
     enemy.phase = next_phase;

@@ -21,14 +21,11 @@
 namespace game {
 namespace {
 
-bool ended(const Character& enemy) { return enemy.flags.has(Character::ended); }
 bool upper_ended(const Character& enemy) { return enemy.flags.has(Character::upper_ended); }
 bool keeps_place(const Character& enemy) { return enemy.orders->options.has(Orders::stays); }
 
 /// One of as many numbers in a row, the first one negative or 0; the count is a power of two.
 s32 chance(s32 first, s32 count) { return first + s32(u32(osGetCount_trelix()) & u32(count - 1)); }
-
-void stand(const Character& enemy) { request_animation(enemy, character_stance_animation_id(pointer_to(enemy))); }
 
 Point way_to_target(const Character& enemy) {
     const Point from = enemy.joints[Bone::head], to = *enemy.aim_target;

@@ -10,6 +10,9 @@
 
 namespace game {
 
+/// Whom he fights.
+inline const Character& the_player() { return *player_records[0]; }
+
 void ai_character_update(Ptr<ObjectSlot> opponent);
 GUEST_ROUTINE(0x800AD9F0, ai_character_update);
 void ai_frame_step(Ptr<ObjectSlot> opponent);

@@ -107,7 +107,6 @@ namespace {
 
 const OpponentMemory& memory() { return *opponent_memory; }
 const OpponentAimConstants& constants() { return *opponent_aim_constants; }
-const Character& the_player() { return *player_records[0]; }
 bool is_frame(const Character& opponent, double frame) { return opponent.upper_frame == frame; }
 
 /// Follows a height by a share of what is missing.

@@ -14,7 +14,6 @@ namespace {
 
 const OpponentMind& mind() { return *opponent_mind; }
 const OpponentMemory& memory() { return *opponent_memory; }
-const Character& the_player() { return *player_records[0]; }
 bool line_is_free() { return memory().line_of_fire == OpponentMemory::is_free; }
 
 /// One side after the other.

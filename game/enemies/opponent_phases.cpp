@@ -23,7 +23,6 @@ namespace {
 const OpponentMind& mind() { return *opponent_mind; }
 const OpponentMemory& memory() { return *opponent_memory; }
 const OpponentKind& kind_of_opponent() { return opponent_kinds[mind().kind]; }
-const Character& the_player() { return *player_records[0]; }
 
 Point place_of_point(s32 point) {
     const RoutePoint& place = route_points[u32(point)];

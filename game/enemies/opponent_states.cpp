@@ -26,7 +26,6 @@ namespace {
 
 const OpponentMind& mind() { return *opponent_mind; }
 const OpponentMemory& memory() { return *opponent_memory; }
-const Character& the_player() { return *player_records[0]; }
 
 bool player_lies() {
     const s16 motion = the_player().animation;

@@ -33,7 +33,6 @@ enum AimingIntent : u32 {
 };
 
 const PadInput& pad_of(const Character& player) { return pad_input[u32(player.number)]; }
-bool crouches(const Character& player) { return player.flags.has(Character::crouches); }
 /// How long the stick has been at rest, so that it may move the aim.
 auto& rested_frames(const Character& player) { return player.shots_left; }
 

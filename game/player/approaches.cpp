@@ -26,10 +26,6 @@ namespace {
 
 constexpr u32 leaves_map = 0x00010000; // among a player's intents
 
-bool has_ended(const Character& player) {
-    return player.flags.has(Character::ended) || player.flags.has(Character::upper_ended);
-}
-
 void walk_step(const Character& player) {
     player.position->x += player.step->x.value();
     player.position->z += player.step->z.value();

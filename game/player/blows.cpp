@@ -20,10 +20,6 @@
 namespace game {
 namespace {
 
-bool has_ended(const Character& player) {
-    return player.flags.has(Character::ended) || player.flags.has(Character::upper_ended);
-}
-
 /// For a moment nothing hits him, and he blinks.
 void make_safe(const Character& player) {
     if (player.presence == Body::hit) return;

@@ -27,6 +27,12 @@ GUEST_ROUTINE(0x8005B01C, player_gait_select);
 void player_gait_animation(Ptr<Character> player);
 GUEST_ROUTINE(0x8005AE5C, player_gait_animation);
 
+inline bool crouches(const Character& player) { return player.flags.has(Character::crouches); }
+/// Whether what he was doing is over, for his legs or for his arms.
+inline bool has_ended(const Character& player) {
+    return player.flags.has(Character::ended) || player.flags.has(Character::upper_ended);
+}
+
 /// How he stands, whatever he has just done.
 s16 player_stance_id(Ptr<Character> player);
 GUEST_ROUTINE(0x8005C760, player_stance_id);

@@ -19,10 +19,6 @@ namespace {
 
 constexpr u32 drops_from_upper_floor = 0x00040000; // among a player's intents
 
-bool has_ended(const Character& player) {
-    return player.flags.has(Character::ended) || player.flags.has(Character::upper_ended);
-}
-bool crouches(const Character& player) { return player.flags.has(Character::crouches); }
 Point end_of(const FloorPoint& end) { return {end.x, 0, end.z}; }
 
 void remember_wall(const Character& player, const WallBeside& wall) {

@@ -5,16 +5,18 @@
 
 #include <SDL_events.h>
 
+#include <deque>
 #include <optional>
 
 namespace kestrun {
 
 enum class MenuDevice { controller, keyboard, mouse };
 
-/// Since the last picture.
+/// One thing at a time, or nothing.
 struct MenuPress {
     struct Point {
         float x, y;
+        friend bool operator==(const Point&, const Point&) = default;
     };
 
     s32 down = 0, right = 0; // steps; up and left are negative
@@ -22,33 +24,32 @@ struct MenuPress {
     bool close = false;                         // the whole menu at once
     std::optional<Point> moved_to;              // the mouse, in the window's units
     MenuDevice device = MenuDevice::controller; // that was used last of all
+
+    friend bool operator==(const MenuPress&, const MenuPress&) = default;
 };
 
 class MenuInput {
 public:
+    explicit MenuInput(MenuDevice used_last = MenuDevice::controller) : device(used_last) {}
+
     /// True when the event was meant for the menu.
     bool handle(const SDL_Event& event, u64 now);
 
-    /// What came since the last call. A direction that is held down comes again and again.
+    /// The first of those that wait, so that each finds the page that the one before has left. A direction that is held
+    /// down comes again and again.
     MenuPress take(u64 now);
 
 private:
-    struct Direction {
-        s32 down = 0, right = 0;
-        friend bool operator==(const Direction&, const Direction&) = default;
-    };
-
-    bool handle_key(const SDL_KeyboardEvent& key, u64 now);
-    bool handle_button(const SDL_ControllerButtonEvent& button, u64 now);
+    void add(MenuPress press);
+    void hold(const MenuPress& direction, u64 now);
+    bool handle_switch(MenuDevice used, const MenuPress& meaning, bool pressed, u64 now);
     void move_stick(const SDL_ControllerAxisEvent& axis, u64 now);
-    void step(Direction direction);
-    void hold(Direction direction, u64 now);
-    void let_go(Direction direction);
 
-    MenuPress press;
-    Direction held;
+    MenuDevice device;
+    std::deque<MenuPress> waiting;
+    MenuPress held;      // a direction
     u64 next_repeat = 0; // nanoseconds
-    Direction stick;     // where it is pushed to
+    MenuPress stick;     // the direction that it is pushed to
 };
 
 } // namespace kestrun

@@ -83,12 +83,13 @@ void first_page(MenuScreen& screen, MenuTurn& turn) {
     if (screen.action("Display", "", "The window and the picture.")) turn.next = display_page;
     if (screen.action("Controls", "", "What the buttons of a game controller do.")) turn.next = controls_page;
     if (screen.action("Stages", "", "Goes to any stage and checkpoint.")) turn.next = stages_page;
-    screen.action("Mods", "", "Put mods into the folder mods beside the program.");
+    screen.action("Mods", "", "Mods change the game. Put them into the folder mods beside the program.");
     const bool quit =
         screen.action("Quit", quit_asked ? "Press again" : "", "Ends the game. What it hasn't saved is lost.");
     if (quit && quit_asked) turn.then = [] { restart_program(false); };
-    if (turn.press.down || turn.press.back || turn.press.choose || turn.press.close) quit_asked = quit;
     screen.end();
+    const bool stays = turn.place.focus == turn.place.rows - 1 && !turn.press.back && !turn.press.close;
+    quit_asked = stays && (quit || quit_asked);
 }
 
 } // namespace kestrun

@@ -183,9 +183,17 @@ void MenuScreen::draw_hint(float& x, const char* button, const char* meaning) {
     x = text(small, end + 0.6f * unit, y, haze, meaning) + 2 * unit;
 }
 
+void MenuScreen::draw_more(float edge, float tip) {
+    constexpr float x = 45;
+    const ImVec2 points[]{{(x - 0.6f) * unit, edge * unit}, {x * unit, tip * unit}, {(x + 0.6f) * unit, edge * unit}};
+    canvas->AddPolyline(points, 3, haze, 0, 0.14f * unit);
+}
+
 void MenuScreen::end() {
     canvas->PopClipRect();
     place->rows = rows;
+    if (place->scroll > 0.5f) draw_more(first_row - 0.3f, first_row - 0.8f);
+    if (float(rows) - place->scroll > rows_in_sight + 0.5f) draw_more(rows_end + 0.3f, rows_end + 0.8f);
     if (rows) place->focus = ((place->focus + press.down) % rows + rows) % rows;
     text(small, margin * unit, 36.2f * unit, haze, help);
 

@@ -44,6 +44,7 @@ private:
     void draw_dusk();
     void draw_title(const char* title);
     void draw_light();
+    void draw_more(float edge, float tip); // there are rows beyond this edge
     void draw_hint(float& x, const char* button, const char* meaning);
     float text(ImFont* font, float x, float y, ImU32 colour, const char* text, float spacing = 0);
 

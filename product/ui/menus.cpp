@@ -12,6 +12,7 @@
 
 #include <SDL_vulkan.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <sstream>
 #include <string>
@@ -28,10 +29,10 @@ struct OpenPage {
 static std::vector<OpenPage> pages; // the last one is seen; none while the menu is closed
 static MenuInput input;
 
-static void open_menu() {
+static void open_menu(MenuDevice used) {
     if (game_seconds() == 0) return; // the game hasn't begun, and there is nothing to go back to
     pages = {{first_page, {}}};
-    input = {};
+    input = MenuInput(used);
     menu_open = true;
     hold_back_input();
     vesperin::set_game_paused(true);
@@ -48,15 +49,13 @@ static void close_menu() {
     menu_open = false;
 }
 
-static bool opens_menu(const SDL_Event& event) {
-    return (event.type == SDL_KEYDOWN && event.key.keysym.scancode == SDL_SCANCODE_ESCAPE && !event.key.repeat) ||
-           (event.type == SDL_CONTROLLERBUTTONDOWN && event.cbutton.button == SDL_CONTROLLER_BUTTON_BACK);
-}
-
 static bool handle_event(const SDL_Event& event) {
     if (!pages.empty()) return input.handle(event, platform::nanoseconds());
-    if (!opens_menu(event)) return false;
-    open_menu();
+    if (event.type == SDL_KEYDOWN && event.key.keysym.scancode == SDL_SCANCODE_ESCAPE && !event.key.repeat)
+        open_menu(MenuDevice::keyboard);
+    else if (event.type == SDL_CONTROLLERBUTTONDOWN && event.cbutton.button == SDL_CONTROLLER_BUTTON_BACK)
+        open_menu(MenuDevice::controller);
+    else return false;
     return true;
 }
 
@@ -85,24 +84,23 @@ static std::vector<ScriptedMenuPress> read_scripted_presses() {
         for (const auto& [name, button] : names)
             if (item.compare(0, at, name) == 0) presses.push_back({button, std::atof(&item[at + 1])});
     }
+    std::ranges::stable_sort(presses, {}, &ScriptedMenuPress::time);
     return presses;
 }
 
-/// By the host's clock: the game's stands still in a menu.
+/// One in each pass, in their order. By the host's clock: the game's stands still in a menu.
 static void play_scripted_presses() {
     static std::vector<ScriptedMenuPress> presses = read_scripted_presses();
     if (presses.empty() || game_seconds() == 0) return;
     static const u64 start = platform::nanoseconds();
     const double seconds = double(platform::nanoseconds() - start) / 1e9;
-    std::erase_if(presses, [&](const ScriptedMenuPress& press) {
-        if (press.time > seconds) return false;
-        for (const Uint32 type : {SDL_CONTROLLERBUTTONDOWN, SDL_CONTROLLERBUTTONUP}) {
-            SDL_Event event{.type = type};
-            event.cbutton.button = press.button;
-            handle_event(event);
-        }
-        return true;
-    });
+    if (presses.front().time > seconds) return;
+    for (const Uint32 type : {SDL_CONTROLLERBUTTONDOWN, SDL_CONTROLLERBUTTONUP}) {
+        SDL_Event event{.type = type};
+        event.cbutton.button = presses.front().button;
+        handle_event(event);
+    }
+    presses.erase(presses.begin()); // the next one comes with the next picture at the earliest
 }
 
 // --- each pass -------------------------------------------------------------------------------------------------------

@@ -19,8 +19,6 @@ inline void (*menu_poll_input)() = [] {};
 
 /// Turns off the mods that failed to load, before the program starts afresh because of them.
 inline void (*init_mod_table)() = [] {};
-/// Writes the menus' own changes to the mod list before the program ends.
-inline void (*flush_before_restart)() = [] {};
 
 // --- any thread ------------------------------------------------------------------------------------------------------
 

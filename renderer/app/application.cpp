@@ -266,7 +266,11 @@ void Application::updateScreen() {
     drawDebugUI();
     if (paused) {
         waitForQueues();
-        frameSubmission->repeatFrame(screenUpdates->presentId);
+        if (debugUI || sharedResources->asksForNewFrame()) pausedFrameDraws = 2; // the second knows what is on screen
+        if (pausedFrameDraws > 0) {
+            --pausedFrameDraws;
+            frameSubmission->repeatFrame(screenUpdates->presentId);
+        }
         return screenUpdates->repeatPicture(frameSubmission->workloadId);
     }
 

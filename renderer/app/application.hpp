@@ -127,7 +127,7 @@ public:
     void updateMultisampling();
     void setFullScreen(bool fullScreen);
 
-    /// While the owner pauses it, the last frame is drawn again for each screen update.
+    /// While the owner pauses it, the last picture is shown again with each screen update, by the settings of then.
     void setPaused(bool nowPaused) {
         if (std::exchange(pausedByOwner, nowPaused) != nowPaused) paused = nowPaused;
     }
@@ -206,6 +206,7 @@ private:
     std::unique_ptr<DebugUI> debugUI;
     bool paused = false; // the last frame stays on the screen, and the game goes on without being drawn
     bool pausedByOwner = false;
+    uint32_t pausedFrameDraws = 0; // that the paused frame still needs
     bool saveConfigurationRequested = false;
 
     // Dear ImGui may wait for the window's events, so it can't be called while one is handled: they are kept for it.

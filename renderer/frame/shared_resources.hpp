@@ -36,6 +36,12 @@ struct SharedResources {
     bool discardRenderTargets = true;
     bool configApplied = false;
 
+    /// Whether settings or window have changed since the last frame was drawn.
+    bool asksForNewFrame() {
+        const std::lock_guard lock(configurationMutex);
+        return !configApplied || swapChainSizeChanged;
+    }
+
     /// Notes the size of what is drawn into.
     void setSwapChainSize(uint32_t width, uint32_t height) {
         const std::lock_guard lock(configurationMutex);

@@ -60,6 +60,8 @@ TEST(SampleCartridge, RefusesMistakes) {
     EXPECT_EQ(refusal({numbers, {"others", [] { last_word = 1; }}}),
               "others: another subject writes there too, at 0x000F87AC");
     EXPECT_EQ(refusal({{"stray", [] { behind_the_data = 1; }}}), "stray: no initialised data at 0x8011D3B0");
+    EXPECT_EQ(refusal({{"adding", [] { last_word += 1; }}}),
+              "adding: what is written depends on what was there, at 0x8011D3AF");
     EXPECT_EQ(refusal({{"wordy", [] { put(name, "Grelmark"); }}}), "no room for the text \"Grelmark\"");
     EXPECT_EQ(refusal({{"greedy", [] { place<u8>(20000); }}}), "the initialised data is full");
     EXPECT_EQ(refusal({{"many",

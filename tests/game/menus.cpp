@@ -7,33 +7,12 @@
 #include "game/upward_calls.hpp"
 #include "tests/support/fake_paks.hpp"
 #include "tests/support/game_screen.hpp"
+#include "tests/support/picture_sheet.hpp"
 #include "tests/support/stage_play.hpp"
 
 using namespace game;
 
 namespace {
-
-/// Pictures side by side.
-class ContactSheet {
-public:
-    explicit ContactSheet(u32 across) : columns(across) {}
-    const Picture& add(const Picture& picture) { return pictures.emplace_back(picture); }
-    Picture sheet() const {
-        const u32 width = pictures.front().width, height = pictures.front().height,
-                  rows = (u32(pictures.size()) + columns - 1) / columns;
-        Picture all{columns * width, rows * height, std::vector<uint8_t>(size_t(columns * width * rows * height * 4))};
-        for (u32 i = 0; i < pictures.size(); ++i)
-            for (u32 y = 0; y < height; ++y)
-                std::copy_n(&pictures[i].pixels[size_t(y * width * 4)], width * 4,
-                            &all.pixels[((i / columns * height + y) * all.width + i % columns * width) * 4]);
-        for (size_t alpha = 3; alpha < all.pixels.size(); alpha += 4) all.pixels[alpha] = 255;
-        return all;
-    }
-
-private:
-    u32 columns;
-    std::vector<Picture> pictures;
-};
 
 class MenuWalk : public testing::Test {
 protected:
@@ -41,7 +20,7 @@ protected:
     FakePaks paks;
 
     GameScreen screen;
-    ContactSheet sheet{4};
+    PictureSheet sheet{4};
 
     MenuWalk() { play.leave_out_stories(); }
     void SetUp() override { screen.start(); }

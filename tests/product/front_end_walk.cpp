@@ -108,15 +108,15 @@ TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
         {"first_logo", 1.5, no_track, at_once},
         {"between_logos", 3, no_track, [] { return screen_fade->direction == 0 && screen_fade->level < 150; }},
         {"second_logo", 4.5, no_track, at_once},
-        {"title", 7.3, title_track, at_once},
-        {"main_menu", 8, no_track, at_once},
-        {"menu_turning", 8.5, no_track, [] { return carousel_scroll == 6; }},
-        {"next_entry", 8.9, no_track, at_once},
-        {"two_entries_back", 10, no_track, at_once},
+        {"title", 8.6, no_track, at_once},
+        {"main_menu", 10.8, no_track, at_once},
+        {"menu_turning", 11.3, no_track, [] { return carousel_scroll == 6; }},
+        {"next_entry", 11.7, no_track, at_once},
+        {"two_entries_back", 12.8, no_track, at_once},
     };
     screen.start();
     const auto* stop = stops;
-    play("start@7.5,dd@8.5,du@9,du@9.5", 10.1, [&](double seconds) {
+    play("start@7.5,start@9,dd@11.3,du@11.8,du@12.3", 12.9, [&](double seconds) {
         if (seconds > 0 && seconds < 0.1) last_frame(); // these clear the border too, and nobody does so again
         if (stop == std::end(stops) || seconds < stop->seconds || !stop->ready()) return;
         SCOPED_TRACE(stop->picture);

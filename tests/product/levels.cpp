@@ -26,26 +26,12 @@
 using namespace kestrun;
 using namespace game;
 
-/// On each stage's second map lies a checkpoint; in stages 1, 5, 9 and so on there are two.
-static cartridge::Bytes scripts() {
-    const cartridge::Bytes nothing{0, 0}, one{0, 1, EventCommand::checkpoint, 1},
-        two{0, 2, EventCommand::checkpoint, 1, EventCommand::checkpoint, 2};
-    std::vector<cartridge::Bytes> archives;
-    for (int number = 0; number <= 64; ++number) {
-        cartridge::Bytes& archive = archives.emplace_back(cartridge::Bytes{0, 1, 0, 0, 0, 14, 0, 1, 0, 0, 0, 0, 0, 0});
-        const int map = number - 1;
-        const cartridge::Bytes& script = map % 8 == 3 ? two : map % 2 == 1 ? one : nothing;
-        archive.insert(archive.end(), script.begin(), script.end());
-    }
-    return cartridge::pack_archive(archives);
-}
-
 struct Levels : testing::Test {
     GameMachine machine;
 
     Levels() {
         trelix::set_app_folder(std::filesystem::current_path());
-        trelix::release_rom_image(made_up_cartridge(scripts));
+        trelix::release_rom_image(made_up_cartridge(scripts_with_checkpoints));
         put_made_up_stages();
         install_game_hooks();
     }
@@ -270,8 +256,9 @@ TEST_F(Levels, TheLogTellsWhereThePlayerIs) {
     player->position->x = 1.6f;
     player->position->z = -20;
     current_map = 3;
+    loaded_event_archive = 5;
     game_mode_bits = 0x0A01;
-    const std::string place = "stage 0 map 3 entrance 0 checkpoint 0 flags 0A01 events 0 pos ";
+    const std::string place = "stage 0 map 3 entrance 0 checkpoint 0 flags 0A01 events 5 pos ";
     const struct {
         u32 player;
         bool gameplay;

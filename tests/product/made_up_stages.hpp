@@ -26,3 +26,18 @@ inline cartridge::Bytes made_up_cartridge(cartridge::Bytes (*scripts)()) {
     const cartridge::Asset archives{"scripts", game::event_archives, scripts};
     return cartridge::build_image({&stages, 1}, {&archives, 1});
 }
+
+/// On each stage's second map lies a checkpoint; in stages 1, 5, 9 and so on there are two.
+inline cartridge::Bytes scripts_with_checkpoints() {
+    using game::EventCommand;
+    const cartridge::Bytes nothing{0, 0}, one{0, 1, EventCommand::checkpoint, 1},
+        two{0, 2, EventCommand::checkpoint, 1, EventCommand::checkpoint, 2};
+    std::vector<cartridge::Bytes> archives;
+    for (int number = 0; number <= 64; ++number) {
+        cartridge::Bytes& archive = archives.emplace_back(cartridge::Bytes{0, 1, 0, 0, 0, 14, 0, 1, 0, 0, 0, 0, 0, 0});
+        const int map = number - 1;
+        const cartridge::Bytes& script = map % 8 == 3 ? two : map % 2 == 1 ? one : nothing;
+        archive.insert(archive.end(), script.begin(), script.end());
+    }
+    return cartridge::pack_archive(archives);
+}

@@ -1,9 +1,15 @@
 #include "product/ui/menus.hpp"
 
+#include "libtrelix/cartridge.hpp"
 #include "libtrelix/runtime.hpp"
+#include "product/levels.hpp"
+#include "product/program.hpp"
 #include "product/settings.hpp"
 #include "product/ui/menu_pages.hpp"
 #include "product/ui/menu_picture.hpp"
+#include "tests/product/files.hpp"
+#include "tests/product/made_up_stages.hpp"
+#include "tests/product/virtual_controller.hpp"
 #include "tests/support/guest_machine.hpp"
 #include "tests/support/reference_pictures.hpp"
 
@@ -65,10 +71,9 @@ TEST(MenuInput, TakesOnlyWhatMenusUse) {
         EXPECT_FALSE(input.handle(event, 0));
     EXPECT_TRUE(input.handle(button(SDL_CONTROLLER_BUTTON_A), 0));
     EXPECT_TRUE(input.handle(key(SDL_SCANCODE_ESCAPE), 0));
-    const MenuPress press = input.take(0);
-    EXPECT_TRUE(press.choose && press.back && !press.close);
-    EXPECT_EQ(press.device, MenuDevice::keyboard);
-    EXPECT_FALSE(input.take(0).choose) << "a press counts once";
+    EXPECT_EQ(input.take(0), MenuPress{.choose = true}) << "each by itself, or a slow machine would mix up the rows";
+    EXPECT_EQ(input.take(0), (MenuPress{.back = true, .device = MenuDevice::keyboard}));
+    EXPECT_EQ(input.take(0), MenuPress{.device = MenuDevice::keyboard}) << "a press counts once";
 }
 
 /// Pages over an empty game.
@@ -102,10 +107,20 @@ protected:
 
 TEST_F(MenuPages, LookAsTheyShould) {
     load_settings();
+    trelix::release_rom_image(made_up_cartridge(scripts_with_checkpoints));
+    std::filesystem::create_directories("saves/checkpoints");
+    write_text_file("saves/checkpoints/stage01_map03_cp002.bin", "reached once");
+    const MenuTurn::Page stages = open(3);
+    place = {.focus = 1};
+    const MenuTurn::Page checkpoints = turn(stages, {.choose = true});
     const struct {
         const char* name;
         MenuTurn::Page page;
-    } pages[]{{"menu_first", first_page}, {"menu_display", open(1)}, {"menu_controls", open(2)}};
+    } pages[]{{"menu_first", first_page},
+              {"menu_display", open(1)},
+              {"menu_controls", open(2)},
+              {"menu_stages", stages},
+              {"menu_checkpoints", checkpoints}};
     for (const ImVec2 picture_size : {ImVec2{640, 480}, ImVec2{1920, 1080}}) {
         size = picture_size;
         OffscreenScreen screen(guest::memory, u32(size.x), u32(size.y));
@@ -118,6 +133,26 @@ TEST_F(MenuPages, LookAsTheyShould) {
             ++screen.vi.burst; // or the picture would count as shown already
             expect_reference_picture(screen.show(0x200000), file, "product");
         }
+    }
+}
+
+TEST_F(MenuPages, CostLittle) {
+    load_settings();
+    const MenuTurn::Page controls = open(2); // the longest one
+    for (const ImVec2 picture_size : {ImVec2{640, 480}, ImVec2{3840, 2160}}) {
+        size = picture_size;
+        turn(controls);                  // makes the letters
+        const auto processor_time = [] { // whatever else the machine does
+            timespec time;
+            clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+            return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+        };
+        constexpr int pictures = 200;
+        const double start = processor_time();
+        for (int i = 0; i < pictures; ++i) turn(controls, {.down = 1});
+        const double milliseconds = (processor_time() - start) / pictures;
+        EXPECT_LT(milliseconds, 0.2) << size.y;
+        RecordProperty("microseconds_at_" + std::to_string(int(size.y)), int(milliseconds * 1000));
     }
 }
 
@@ -154,4 +189,130 @@ TEST_F(MenuPages, OnlyTheCustomLayoutCanBeChanged) {
     set_controls_settings({.preset = ControlsPreset::Custom});
     turn(controls, {.right = 1});
     EXPECT_EQ(get_settings().controls.custom.actions[0], GameAction::Z) << "one after B";
+}
+
+/// The whole menu over a running game, by the events that SDL sends.
+class Menus : public testing::Test {
+protected:
+    Menus() {
+        setenv("SDL_VIDEODRIVER", "dummy", 1);
+        SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"); // such a window never gets the focus
+        trelix::set_app_folder(std::filesystem::current_path());
+        if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) throw std::runtime_error(SDL_GetError());
+        main_window = SDL_CreateWindow("", 0, 0, 1280, 960, 0);
+        load_settings();
+        install_menus();
+        levels_on_mode_update(false);
+        pad.emplace();
+        pass(); // it is known from then on
+    }
+    ~Menus() override {
+        pad.reset();
+        SDL_Quit();
+    }
+
+    static void pass() {
+        SDL_Event event;
+        while (SDL_PollEvent(&event))
+            if (!menu_handle_key_event(event)) handle_controller_event(event);
+        menu_poll_input();
+    }
+    void press(std::initializer_list<u32> buttons) {
+        for (const u32 button : buttons)
+            for (const u32 state : {button, 0u}) {
+                pad->press(state);
+                pass();
+            }
+    }
+    static void type(std::initializer_list<SDL_Scancode> keys) {
+        for (const SDL_Scancode pressed : keys)
+            for (const Uint32 type : {SDL_KEYDOWN, SDL_KEYUP}) {
+                SDL_Event event = key(pressed, type);
+                SDL_PushEvent(&event);
+                pass();
+            }
+    }
+    static void click(s32 row, u8 with = SDL_BUTTON_LEFT) {
+        constexpr float unit = 960 / 45.0f;
+        SDL_Event event{.type = SDL_MOUSEBUTTONDOWN};
+        event.button.button = with;
+        event.button.x = s32(10 * unit);
+        event.button.y = s32((10.3f + 2.9f * float(row)) * unit);
+        SDL_PushEvent(&event);
+        pass();
+        pass(); // shows the page behind the row
+    }
+    static u16 seen_by_game() {
+        poll_input();
+        u16 buttons = 0;
+        float x, y;
+        get_input(0, buttons, x, y);
+        return buttons;
+    }
+
+    static constexpr u32 back = 1 << SDL_CONTROLLER_BUTTON_BACK;
+    GuestMachine machine;
+    std::optional<VirtualController> pad;
+};
+
+TEST_F(Menus, KeepWhatEachDeviceChanges) {
+    using namespace controller;
+    const struct {
+        const char* name;
+        std::function<void()> open, change, close;
+    } devices[]{
+        {"controller", [&] { press({back}); },
+         [&] {
+             press({dpad_down, a, dpad_down, dpad_down, dpad_down, dpad_right});
+         },
+         [&] { press({start}); }},
+        {"keyboard", [] { type({SDL_SCANCODE_ESCAPE}); },
+         [] {
+             type({SDL_SCANCODE_DOWN, SDL_SCANCODE_RETURN, SDL_SCANCODE_DOWN, SDL_SCANCODE_DOWN, SDL_SCANCODE_DOWN,
+                   SDL_SCANCODE_RIGHT});
+         },
+         [] {
+             type({SDL_SCANCODE_ESCAPE, SDL_SCANCODE_BACKSPACE});
+         }},
+        {"mouse", [] { type({SDL_SCANCODE_ESCAPE}); },
+         [] {
+             for (const s32 row : {1, 3}) click(row);
+         },
+         [] {
+             for (int page = 0; page < 2; ++page) click(0, SDL_BUTTON_RIGHT);
+         }},
+    };
+    for (const auto& [name, open, change, close] : devices) {
+        SCOPED_TRACE(name);
+        set_display_settings({});
+        EXPECT_FALSE(menu_is_open());
+        open();
+        EXPECT_TRUE(menu_is_open());
+        change();
+        EXPECT_TRUE(get_display_settings().widescreen);
+        const auto is_kept = [] {
+            return read_text_file("settings.json").find("\"widescreen\": true") != std::string::npos;
+        };
+        for (int waited = 0; waited < 1000 && !is_kept(); ++waited)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        EXPECT_TRUE(is_kept()) << "before the menu is closed";
+        EXPECT_TRUE(menu_is_open());
+        close();
+        EXPECT_FALSE(menu_is_open());
+    }
+}
+
+TEST_F(Menus, TheirPressesDontReachTheGame) {
+    press({back});
+    pad->press(controller::a); // Continue
+    pass();
+    EXPECT_FALSE(menu_is_open());
+    EXPECT_EQ(seen_by_game(), 0);
+    EXPECT_EQ(seen_by_game(), 0) << "still held";
+    pad->press(0);
+    pass();
+    EXPECT_EQ(seen_by_game(), 0);
+    pad->press(controller::a);
+    pass();
+    EXPECT_EQ(seen_by_game(), pad::a);
 }

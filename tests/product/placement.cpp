@@ -6,8 +6,8 @@
 #include "product/display.hpp"
 #include "product/game_hooks.hpp"
 #include "product/input.hpp"
-#include "tests/support/game_machine.hpp"
-#include "tests/support/offscreen_screen.hpp"
+#include "tests/support/game_screen.hpp"
+#include "tests/support/stage_play.hpp"
 
 #include <gtest/gtest.h>
 
@@ -197,4 +197,39 @@ TEST_F(HudPlacement, ShowsElementsAtTheEdges) {
             EXPECT_NEAR(columns, 40, 1) << wide << ' ' << x;
         }
     }
+}
+
+/// The game's own display, in the yard.
+TEST(WidePicture, KeepsLifeAndRoundsAtItsEdges) {
+    StagePlay play;
+    trelix::set_app_folder(std::filesystem::current_path());
+    install_game_hooks();
+    play.leave_out_stories();
+    play.start(0);
+    play.step(20);
+
+    struct Edges {
+        u32 rounds, life; // how far from the left, and from the right
+    };
+    const auto edges = [&](bool wide) {
+        set_display_settings({.widescreen = wide});
+        whole_clears = 0;
+        play.step(1);
+        GameScreen screen(2, wide);
+        screen.start();
+        const Picture picture = screen.show(StagePlay::frame);
+        const auto distance = [&](bool from_right, auto is_it) {
+            for (u32 x = 0; x < picture.width; ++x)
+                for (u32 y = picture.height * 3 / 4; y < picture.height; ++y)
+                    if (is_it(picture.at(from_right ? picture.width - 1 - x : x, y))) return x;
+            return picture.width;
+        };
+        return Edges{distance(false, [](auto c) { return c[0] > 180 && c[1] > 130 && c[2] < 130; }),
+                     distance(true, [](auto c) { return c[1] > 150 && c[0] < 120 && c[2] < 160; })};
+    };
+    const Edges narrow = edges(false), wide = edges(true);
+    EXPECT_LT(narrow.rounds, 80u);
+    EXPECT_LT(narrow.life, 80u);
+    EXPECT_NEAR(wide.rounds, narrow.rounds, 12);
+    EXPECT_NEAR(wide.life, narrow.life, 12);
 }

@@ -138,6 +138,34 @@ TEST_F(Window, FollowsThePlayer) {
     EXPECT_EQ(read_text_file("errors"), "");
 }
 
+/// With the keyboard and the mouse of the screen.
+TEST_F(Window, TheGameStandsStillBehindItsMenu) {
+    const pid_t program = start_program("KESTRUN_DEBUG= exec program/kestrun >output 2>errors");
+    const auto is_drawn = [](bool wanted) { // by the display lists of the last second
+        const auto good = [&](const std::string& lists) { return !lists.empty() && (lists != "0") == wanted; };
+        return good(ask_until(good, "sed -n 's/^.stats.* gfx \\([0-9]*\\) .*/\\1/p' output | tail -n 1"));
+    };
+    EXPECT_TRUE(is_drawn(true));
+    ask("xdotool key Escape");
+    EXPECT_TRUE(is_drawn(false));
+
+    // A row of the first page and one behind it. The place is that of a window of 1280 x 960.
+    ask("xdotool mousemove --window $WINDOW 200 280 click 1; sleep 0.5");
+    ask("xdotool mousemove --window $WINDOW 200 400 click 1");
+    ask_until(something, "grep 'widescreen.*true' program/settings.json");
+    kill(program, SIGKILL);
+    EXPECT_EQ(wait_for_end(program), 128 + SIGKILL);
+    EXPECT_NE(read_text_file("program/settings.json").find("\"widescreen\": true"), std::string::npos);
+}
+
+TEST_F(Window, MenusLeadToStagesAndOut) {
+    const pid_t program = start_program("KESTRUN_MENUPRESS=menu@1,down@1,down@1,down@1,ok@1,ok@1,ok@1," // Stages
+                                        "menu@3,up@3,ok@3,ok@3 "                                        // Quit
+                                        "exec program/kestrun >output 2>errors");
+    EXPECT_EQ(wait_for_end(program), 0);
+    EXPECT_NE(read_text_file("output").find("[levels] starting stage 0"), std::string::npos);
+}
+
 TEST_F(Window, FillsTheScreenWhenAskedTo) {
     const pid_t program = start_program("exec program/kestrun --fullscreen --developer >output 2>errors");
     expect_picture(1600, 1200);

@@ -9,10 +9,12 @@
 
 class GameScreen {
 public:
-    /// Pictures may be so many times as large as the console's, to be looked at.
-    explicit GameScreen(u32 times = 1)
-        : screen(guest::memory, game::screen_width * times, game::screen_height * times) {
-        if (times > 1) screen.application.userConfig.resolution = Ulvo::ResolutionMode::WindowIntegerScale;
+    /// Pictures may be so many times as large as the console's, to be looked at, or as wide as televisions of today.
+    explicit GameScreen(u32 times = 1, bool wide = false)
+        : screen(guest::memory, (wide ? 426 : game::screen_width) * times, game::screen_height * times) {
+        auto& settings = screen.application.userConfig;
+        if (times > 1) settings.resolution = Ulvo::ResolutionMode::WindowIntegerScale;
+        if (wide) settings.aspectRatio = settings.extAspectRatio = Ulvo::AspectRatioMode::Expand;
     }
 
     /// Needs the game's data in memory, with the microcodes.
