@@ -1,4 +1,5 @@
-/// What the game's demonstrations press, step by step: a walk through the hall, and one through the tower.
+/// What the game's demonstrations press, step by step: a walk through the hall and up to its gallery, and one to the
+/// top of the tower.
 #include "cartridge/image.hpp"
 
 #include "game/stage/pad_reading.hpp"
@@ -13,6 +14,7 @@ struct Leg {
     u32 steps; // 30 a second
     s8 stick_x = 0, stick_y = 0;
     u16 held = 0;
+    u16 tapped = 0; // again and again
 };
 
 Bytes demonstration(std::initializer_list<Leg> legs) {
@@ -20,25 +22,48 @@ Bytes demonstration(std::initializer_list<Leg> legs) {
     constexpr u32 length = demo_fades + 30;
     Bytes bytes;
     u16 held = 0;
-    const auto put = [&](const Leg& leg) {
-        const u16 pressed = u16(leg.held & ~held);
-        held = leg.held;
+    const auto put = [&](const Leg& leg, u32 step = 0) {
+        const u16 now = leg.held | (step % 8 < 2 ? leg.tapped : u16(0)), pressed = u16(now & ~held);
+        held = now;
         for (const u8 byte :
              {u8(held >> 8), u8(held), u8(leg.stick_x), u8(leg.stick_y), u8(0), u8(0), u8(pressed >> 8), u8(pressed)})
             bytes.push_back(byte);
     };
     for (const Leg& leg : legs)
-        for (u32 i = 0; i < leg.steps; ++i) put(leg);
+        for (u32 i = 0; i < leg.steps; ++i) put(leg, i);
     while (bytes.size() < length * sizeof(DemoStep)) put({});
     for (u32 i = 0; i < sizeof(DemoStep); ++i) bytes.push_back(u8(DemoStep::end_mark));
     return bytes;
 }
 
+/// The stick's directions are those of the picture: another floor plan or camera needs others.
+constexpr Leg go(s8 x, s8 y, u32 steps) { return {steps, x, y}; }
+constexpr Leg rest(u32 steps) { return {steps}; }
+constexpr Leg crouch(u32 steps) { return {steps, 0, 0, pad_z}; }
+constexpr Leg aim(u32 steps) { return {steps, 0, 0, pad_r}; }
+constexpr Leg shoot(u32 steps) { return {steps, 0, 0, pad_r, pad_a}; }
+
 } // namespace
 
 Bytes demonstrations() {
-    const Bytes hall = demonstration({{60}, {120, 0, 70}, {30}, {60, 60, 40}, {90, -50, 50}, {60}, {150, 0, 75}});
-    const Bytes tower = demonstration({{45}, {90, 0, 70}, {45, -60, 30}, {60}, {120, 40, 60}, {60}, {90, 0, 75}});
+    const Bytes hall = demonstration(
+        {// The captain comes.
+         rest(46), go(0, 70, 20), rest(20), aim(12), shoot(64), rest(40),
+         // Up to the gallery.
+         go(49, 49, 20), go(35, 61, 10), go(18, 68, 10), go(0, 70, 10), go(-35, 61, 20), go(-18, 68, 10),
+         go(49, 49, 10), go(35, 61, 10), go(0, 70, 20), go(35, -20, 20), go(39, -10, 10), go(39, 10, 10),
+         go(20, 35, 10), go(18, 68, 20), go(0, 70, 20), rest(50),
+         // And down again.
+         go(0, -70, 20), go(-18, -68, 10), go(-35, -61, 20), go(-28, -28, 10), go(-39, -10, 10), go(-10, 39, 10),
+         go(39, 10, 10), go(39, -10, 10), go(-70, 0, 20), go(-68, 18, 10), go(-61, 35, 10), go(-68, 18, 10),
+         go(-18, -68, 30), go(-35, -61, 10), go(-49, -49, 10), go(-61, -35, 10), go(-70, 0, 10), crouch(40), rest(30)});
+    const Bytes tower = demonstration(
+        {// To the first gallery.
+         rest(45), go(-70, 0, 20), go(-61, 35, 10), go(0, 70, 10), go(35, 61, 10), go(49, 49, 10), go(35, 20, 10),
+         go(28, 28, 10), go(10, 39, 10), go(0, 40, 20), go(10, 39, 10), rest(30),
+         // To the second, where a guard comes.
+         go(28, 28, 20), go(20, 35, 10), go(35, 20, 10), go(20, 35, 20), go(0, 40, 20), rest(20), go(70, 0, 40),
+         go(49, 49, 10), aim(12), shoot(120), rest(30), crouch(40), rest(40), go(0, -40, 30)});
     return pack_archive(std::array{hall, tower});
 }
 

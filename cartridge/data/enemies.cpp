@@ -270,7 +270,10 @@ void walls_and_cover() {
 
 void fights() {
     const EnemyRecoil& recoil = *enemy_recoil;
-    recoil.one_hand_left = recoil.one_hand_right = recoil.one_hand = recoil.left = recoil.right = 0.09;
+    recoil.one_hand_left = recoil.one_hand_right = recoil.one_hand = 0.09;
+    // A burst that has left a player who stands doesn't quite find back to him, unless he is near.
+    recoil.left = 0.095;
+    recoil.right = 0.115;
     recoil.pitch_return = recoil.yaw_return = 8;
 
     const EnemyAimConstants& aim = *enemy_aim_constants;

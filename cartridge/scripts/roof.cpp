@@ -9,6 +9,8 @@ name story_began 130
 name storm 1                                    # the cloaks' classes
 name ember 2
 name frost 3
+name west_beam 0x20
+name east_beam 0x21
 
 page it_is_mine falconer
   The kestrel stays. It flies for me now.
@@ -16,10 +18,8 @@ page let_it_go wren
   It flies home.
 page title_line centred_line
   Night over Grelmark
-page figures_line centred_line
-  Wren - Odo - the watch - the Falconer
 page end_line centred_line
-  The kestrel came home by dawn.
+  Good night, Grelmark.
 
 script the_falconer
   when minutes 0
@@ -34,6 +34,8 @@ script third_cloak
 
 script victory
   when last_died frost
+  prop west_beam off                            # or they would shine through what follows
+  prop east_beam off
   say 3s let_it_go
   wait 3s
   choose flag story_began
@@ -45,7 +47,6 @@ script victory
     say 1s title_line
     picture first_rolls
     wait 6s
-    say 1s figures_line
     picture all_roll
     wait 5s
     say 1s end_line

@@ -192,7 +192,9 @@ void event_trigger_on_map81(s16 value) {
     if (current_map == training_map) event_trigger(EventTrigger::trained, value);
 }
 
-void event_player_died() { player_has_died = true; }
+void event_player_died() { // says who is dead with every frame, but the scene of his death begins once
+    if (loaded_event_archive != common_event_archive) player_has_died = true;
+}
 
 void event_run_common_33() {
     constexpr u8 defeat = 8;

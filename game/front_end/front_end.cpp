@@ -407,6 +407,7 @@ void step(State state) {
     case State::second_title_scene: return begin_title_scene(state);
     case State::title_begins:
         title_setup();
+        music_track_request(title_track); // its scene ended with the stage, and so did the tune
         front_end->state = State::title;
         return;
     case State::title: return show_title();

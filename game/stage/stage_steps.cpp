@@ -163,10 +163,11 @@ void stage_frame_step(u32 tasks_in_flight) {
     }
     leave_out_after(tasks_in_flight);
 
+    const bool played_before = player_may_pause(); // or START at a scene's last moment would open the pause screen
     controller_step();
     if (!map_change_pending && stage_run_flags.has(stage_runs) && !game_mode_bits.has(objects_stand_still))
         object_run_updates();
-    if (player_may_pause() && pad_input[0].pressed.has(pad_start)) start_screen_transition(1, 255);
+    if (played_before && player_may_pause() && pad_input[0].pressed.has(pad_start)) start_screen_transition(1, 255);
 
     if (tasks_in_flight != 0) return;
     if (map_change_pending) {

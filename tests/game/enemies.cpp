@@ -13,6 +13,8 @@
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
+#include "game/player/reloading.hpp"
+#include "game/player/targets.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character_kinds.hpp"
@@ -75,18 +77,20 @@ struct EnemyPlay : StagePlay {
         spawn_map_entry_characters(call_class, of_class);
         return first();
     }
-    /// Steps until he does something. False when it never happens.
-    bool comes_to(const Character& enemy, s16 state, HeldPad pad = {}, int most = 400) {
-        for (int i = 0; i < most; ++i) {
+    /// Steps until he does something, while the player does something too. False when it never happens.
+    bool comes_to(const Character& enemy, s16 state, HeldPad (*doing)(int frame), int most = 400) {
+        for (int frame = 0; frame < most && !is_gone(); ++frame) {
             if (enemy.state == state) return true;
-            step(1, pad);
+            player().health = s8(100);
+            step(1, doing(frame));
         }
         return false;
     }
-    bool leaves(const Character& enemy, s16 state, HeldPad pad = {}, int most = 400) {
-        for (int i = 0; i < most && !is_gone(); ++i) {
+    bool leaves(const Character& enemy, s16 state, HeldPad (*doing)(int frame), int most = 400) {
+        for (int frame = 0; frame < most && !is_gone(); ++frame) {
             if (enemy.state != state) return true;
-            step(1, pad);
+            player().health = s8(100);
+            step(1, doing(frame));
         }
         return is_gone();
     }
@@ -134,238 +138,159 @@ TEST_F(Enemies, RoomForSevenAndNoMore) {
 
 namespace {
 
-/// How a state is reached in the yard, and with what it is left.
+/// What a player does, frame by frame.
+using Doing = HeldPad (*)(int frame);
+HeldPad waits(int) { return {}; }
+HeldPad walks_on(int) { return {.stick_y = 80}; }
+HeldPad walks_aside(int) { return {.stick_x = 50}; }
+HeldPad shoots(int frame) { return {.held = u16(pad_r | (frame % 25 == 24 ? pad_a : 0))}; }
+HeldPad strikes(int frame) { return {.held = u16(frame % 20 == 19 ? pad_a : 0)}; }
+/// Lays a charge, walks away from it and sets it off.
+HeldPad blows_up(int frame) {
+    if (frame > 50 && frame < 110) return {.stick_y = -80};
+    return {.held = u16(frame == 3 || frame == 120 ? pad_down : 0)};
+}
+
+/// How a state is reached in the yard, and with what it is left. The orders are a script's.
 struct StateCase {
     const char* name;
     EnemyState::Number state;
     u16 options = 0;
     u8 action = 0, route_end = 0;
+    Doing until_then = waits, after_that = waits;
     Point player{5000, 0, 4200}, enemy{5000, 0, 4700};
-    void (*begin)(const Character&) = nullptr;
-    void (*end)(const Character&) = nullptr; // what lets him go on, if he doesn't by himself
-    HeldPad pad = {};
+    bool looks_away = false;
+    u8 number = 1;                              // odd ones don't step aside
+    void (*script)(const Character&) = nullptr; // where only a script leads there
 };
 
-void shoot(const Character& enemy, Bone::Number bone, float direction) {
-    enemy.hit_bones = u16(1 << bone);
-    enemy.shot_direction = direction;
-    enemy.damage = u8(0x81);
-}
-void fall_at_once(const Character& enemy) { enemy.notices |= 0x00800000; }
-void be_free(const Character& enemy) {
-    enemy.orders->action = u8(Orders::no_action);
-    enter(enemy, EnemyState::stands);
-}
-
 constexpr float pi = 3.1415927f;
-constexpr Point far_away{6300, 0, 4050};
+constexpr s32 charges = 3; // among what he carries
+constexpr u16 minds_nothing = Orders::stays | Orders::sleeps;
 
 const StateCase state_cases[]{
-    {"stands",
-     EnemyState::stands,
-     Orders::stays | Orders::sleeps,
-     0,
-     0,
-     {5000, 0, 4200},
-     {3500, 0, 4800},
-     {},
-     [](const Character& e) { shoot(e, Bone::left_foot, pi); }},
-    {"is hit",
-     EnemyState::is_hit,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { shoot(e, Bone::left_shin, pi); }},
-    {"recovers",
-     EnemyState::recovers,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { shoot(e, Bone::left_shin, pi); }},
-    {"dies",
-     EnemyState::dies,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { shoot(e, Bone::head, pi); }},
-    {"turns to the player", EnemyState::turns_to_target},
-    {"aims", EnemyState::aims},
-    {"fires", EnemyState::fires},
-    {"waits between bursts", EnemyState::waits_between_bursts},
-    {.name = "steps aside", .state = EnemyState::steps_aside, .pad = {.stick_x = 50}},
-    {.name = "turns back", .state = EnemyState::turns_back, .pad = {.stick_x = 50}},
-    {"leaves", EnemyState::goes, 0, 0, 0, {5000, 0, 4200}, {5000, 0, 4700}, fall_at_once},
-    {"is at ease", EnemyState::is_at_ease, 0, Orders::at_ease},
-    {"falls over an edge", EnemyState::falls_over_edge, 0, Orders::falls},
-    {"plays what a script asks",
-     EnemyState::plays_script,
-     Orders::never_reacts,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { character_action_request(pointer_to(e), 1119); }},
-    {"is killed by a blast",
-     EnemyState::is_killed_by_blast,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { enter(e, EnemyState::is_killed_by_blast); }},
-    {"is struck",
-     EnemyState::is_struck,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4290},
-     [](const Character& e) { enter(e, EnemyState::is_struck); }},
-    {"is killed from behind",
-     EnemyState::is_killed_from_behind,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4290},
-     [](const Character& e) { enter(e, EnemyState::is_killed_from_behind); }},
-    {"pursues", EnemyState::pursues, 0, 0, 0, {3500, 0, 4000}, {4750, 0, 4100}},
-    {"pursues along walls",
-     EnemyState::pursues_along_walls,
-     Orders::runs_after,
-     Orders::pursues,
-     0,
-     {6400, 0, 4500},
-     {5480, 0, 4500}},
-    {"looks about",
-     EnemyState::looks_about,
-     0,
-     Orders::looks_about,
-     0,
-     {5000, 0, 4200},
-     {3500, 0, 4800},
-     {},
-     [](const Character& e) { shoot(e, Bone::left_foot, pi); }},
-    {"strikes", EnemyState::strikes, 0, 0, 0, {5000, 0, 4200}, {5000, 0, 4300}},
-    {"goes to a point", EnemyState::goes_to_point, Orders::never_reacts, 0, Orders::goes_round},
-    {"patrols",
-     EnemyState::patrols,
-     Orders::never_reacts,
-     0,
-     Orders::goes_round,
-     {5000, 0, 4200},
-     {3700, 0, 4700},
-     {},
-     [](const Character& e) { shoot(e, Bone::left_foot, pi); }},
-    {"guards", EnemyState::guards, Orders::on_guard, 0, 0, {5000, 0, 4200}, {5000, 0, 4700}},
-    {"kneels and fires",
-     EnemyState::kneels_and_fires,
-     0,
-     Orders::kneels_and_fires,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     {},
-     be_free},
-    {"gets up",
-     EnemyState::gets_up,
-     0,
-     Orders::kneels_and_fires,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) {
-         e.notices |= Character::kneels;
-         be_free(e);
-     }},
-    {"fires at his route", EnemyState::fires_at_route, Orders::never_reacts, Orders::fires_at_route},
-    {"waits for scripts",
-     EnemyState::waits_for_scripts,
-     0,
-     Orders::waits_for_scripts,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     {},
-     be_free},
-    {"mans a gun", EnemyState::mans_gun, 0, Orders::mans_gun, 0, {5000, 0, 4200}, {5000, 0, 4700}, {}, be_free},
-    {"uses a tool", EnemyState::uses_tool, 0, Orders::uses_tool},
-    {"reloads", EnemyState::reloads, 0, Orders::reloads},
-    {"throws a charge", EnemyState::throws_charge, 0, Orders::throws},
-    {"goes down a ledge", EnemyState::starts_down_ledge, 0, Orders::drops_from_ledge},
-    {"and otherwise", EnemyState::starts_down_ledge_too, 0, Orders::drops_from_ledge_too},
-    {"comes down", EnemyState::comes_down_ledge, 0, Orders::drops_from_ledge},
-    {"ends a turn",
-     EnemyState::ends_turn,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { ai_choose_state_33(pointer_to(e)); }},
-    {"is stuck",
-     EnemyState::is_stuck,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { enter(e, EnemyState::is_stuck); }},
-    {"is hindered",
-     EnemyState::is_hindered,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { enter(e, EnemyState::is_hindered); }},
-    {"turns to his goal", EnemyState::turns_to_goal, Orders::never_reacts | 0x1000, 0, 0},
-    {"leaves a wall",
-     EnemyState::leaves_wall,
-     Orders::never_reacts,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { enter(e, EnemyState::leaves_wall); }},
-    {"takes cover",
-     EnemyState::takes_cover,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { enter(e, EnemyState::takes_cover); }},
-    {"aims from cover",
-     EnemyState::aims_from_cover,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { enter(e, EnemyState::takes_cover); }},
-    {"returns to cover",
-     EnemyState::returns_to_cover,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { enter(e, EnemyState::returns_to_cover); }},
-    {"waits behind cover",
-     EnemyState::waits_behind_cover,
-     0,
-     0,
-     0,
-     {5000, 0, 4200},
-     {5000, 0, 4700},
-     [](const Character& e) { e.notices |= Character::will_fire_burst; }},
+    {.name = "stands", .state = EnemyState::stands, .options = minds_nothing, .after_that = shoots, .looks_away = true},
+    {.name = "is hit", .state = EnemyState::is_hit, .until_then = shoots},
+    {.name = "recovers", .state = EnemyState::recovers, .until_then = shoots},
+    {.name = "dies", .state = EnemyState::dies, .until_then = shoots},
+    {.name = "leaves", .state = EnemyState::goes, .until_then = shoots},
+    {.name = "turns to the player", .state = EnemyState::turns_to_target},
+    {.name = "aims", .state = EnemyState::aims},
+    {.name = "fires", .state = EnemyState::fires},
+    {.name = "waits between bursts", .state = EnemyState::waits_between_bursts},
+    {.name = "steps aside",
+     .state = EnemyState::steps_aside,
+     .until_then = walks_aside,
+     .after_that = walks_aside,
+     .number = 2},
+    {.name = "turns back",
+     .state = EnemyState::turns_back,
+     .until_then = walks_aside,
+     .after_that = walks_aside,
+     .number = 2},
+    {.name = "is at ease", .state = EnemyState::is_at_ease, .action = Orders::at_ease},
+    {.name = "falls over an edge", .state = EnemyState::falls_over_edge, .action = Orders::falls},
+    {.name = "plays what a script asks",
+     .state = EnemyState::plays_script,
+     .options = Orders::never_reacts,
+     .script = [](const Character& enemy) { character_action_request(pointer_to(enemy), 1119); }},
+    {.name = "is killed by a blast",
+     .state = EnemyState::is_killed_by_blast,
+     .options = minds_nothing,
+     .until_then = blows_up,
+     .enemy = {5000, 0, 4350},
+     .looks_away = true},
+    {.name = "is struck", .state = EnemyState::is_struck, .until_then = strikes, .enemy = {5000, 0, 4290}},
+    {.name = "is killed from behind",
+     .state = EnemyState::is_killed_from_behind,
+     .options = Orders::never_reacts,
+     .until_then = strikes,
+     .enemy = {5000, 0, 4290},
+     .looks_away = true},
+    {.name = "pursues", .state = EnemyState::pursues, .player = {3500, 0, 4000}, .enemy = {4750, 0, 4100}},
+    {.name = "pursues along walls",
+     .state = EnemyState::pursues_along_walls,
+     .options = Orders::runs_after,
+     .action = Orders::pursues,
+     .player = {6400, 0, 4500},
+     .enemy = {5480, 0, 4500}},
+    {.name = "looks about",
+     .state = EnemyState::looks_about,
+     .action = Orders::looks_about,
+     .after_that = shoots,
+     .looks_away = true},
+    {.name = "strikes", .state = EnemyState::strikes, .enemy = {5000, 0, 4300}},
+    {.name = "goes to a point",
+     .state = EnemyState::goes_to_point,
+     .options = Orders::never_reacts,
+     .route_end = Orders::goes_round},
+    {.name = "patrols",
+     .state = EnemyState::patrols,
+     .route_end = Orders::goes_round,
+     .player = {5000, 0, 4200},
+     .enemy = {3700, 0, 4700},
+     .looks_away = true},
+    {.name = "guards", .state = EnemyState::guards, .options = Orders::on_guard},
+    {.name = "kneels and fires",
+     .state = EnemyState::kneels_and_fires,
+     .action = Orders::kneels_and_fires,
+     .after_that = shoots},
+    {.name = "gets up", .state = EnemyState::gets_up, .action = Orders::kneels_and_fires, .until_then = walks_on},
+    {.name = "fires at his route",
+     .state = EnemyState::fires_at_route,
+     .options = Orders::never_reacts,
+     .action = Orders::fires_at_route},
+    {.name = "waits for scripts",
+     .state = EnemyState::waits_for_scripts,
+     .action = Orders::waits_for_scripts,
+     .after_that = shoots},
+    {.name = "mans a gun", .state = EnemyState::mans_gun, .action = Orders::mans_gun, .after_that = shoots},
+    {.name = "uses a tool", .state = EnemyState::uses_tool, .action = Orders::uses_tool},
+    {.name = "reloads", .state = EnemyState::reloads, .action = Orders::reloads},
+    {.name = "throws a charge", .state = EnemyState::throws_charge, .action = Orders::throws},
+    {.name = "goes down a ledge", .state = EnemyState::starts_down_ledge, .action = Orders::drops_from_ledge},
+    {.name = "and otherwise", .state = EnemyState::starts_down_ledge_too, .action = Orders::drops_from_ledge_too},
+    {.name = "comes down", .state = EnemyState::comes_down_ledge, .action = Orders::drops_from_ledge},
+    {.name = "is stuck",
+     .state = EnemyState::is_stuck,
+     .options = Orders::charges,
+     .player = {5831, 0, 4151},
+     .enemy = {5193, 0, 4302},
+     .number = 2},
+    {.name = "turns to his goal", .state = EnemyState::turns_to_goal, .options = Orders::never_reacts | 0x1000},
+    {.name = "takes cover",
+     .state = EnemyState::takes_cover,
+     .options = Orders::runs_after,
+     .action = Orders::pursues,
+     .player = {5742, 0, 4069},
+     .enemy = {6248, 0, 4739}},
+    {.name = "aims from cover",
+     .state = EnemyState::aims_from_cover,
+     .options = Orders::runs_after,
+     .action = Orders::pursues,
+     .player = {5742, 0, 4069},
+     .enemy = {6248, 0, 4739}},
+    {.name = "waits behind cover",
+     .state = EnemyState::waits_behind_cover,
+     .options = Orders::runs_after,
+     .action = Orders::pursues,
+     .player = {5927, 0, 4000},
+     .enemy = {3923, 0, 4660}},
+    // Nothing that a player does on the sample leads to these: its reactions never choose the first one, nobody there
+    // stands in the way to talk, enemies at ease stay beside a wall, and who aims from cover comes out of it.
+    {.name = "ends a turn",
+     .state = EnemyState::ends_turn,
+     .script = [](const Character& enemy) { ai_choose_state_33(pointer_to(enemy)); }},
+    {.name = "is hindered",
+     .state = EnemyState::is_hindered,
+     .script = [](const Character& enemy) { enter(enemy, EnemyState::is_hindered); }},
+    {.name = "leaves a wall",
+     .state = EnemyState::leaves_wall,
+     .options = Orders::never_reacts,
+     .script = [](const Character& enemy) { enter(enemy, EnemyState::leaves_wall); }},
+    {.name = "returns to cover",
+     .state = EnemyState::returns_to_cover,
+     .script = [](const Character& enemy) { enter(enemy, EnemyState::returns_to_cover); }},
 };
 
 } // namespace
@@ -375,15 +300,16 @@ TEST_F(Enemies, EveryStateIsEnteredAndLeft) {
     for (const StateCase& row : state_cases) {
         SCOPED_TRACE(row.name);
         play.begin(yard);
-        play.put(player(), row.player, 0);
+        carried(charges) = u8(1);
+        const float way = atan2_f32(row.player.x - row.enemy.x, row.player.z - row.enemy.z);
+        play.put(player(), row.player, way > 0 ? way - pi : way + pi);
         const Character& enemy = play.bring(1, row.options, row.action, row.route_end);
-        play.put(enemy, row.enemy, atan2_f32(row.player.x - row.enemy.x, row.player.z - row.enemy.z));
-        enemy.index = u8(2); // odd ones don't step aside
-        if (row.begin) row.begin(enemy);
-        player().health = s8(100);
-        EXPECT_TRUE(play.comes_to(enemy, row.state, row.pad)) << "he does " << enemy.state << " instead";
-        if (row.end) row.end(enemy);
-        EXPECT_TRUE(play.leaves(enemy, row.state, row.pad));
+        play.put(enemy, row.enemy, row.looks_away ? player().heading.value() : way);
+        enemy.index = row.number;
+        enemy.health = s8(24); // a captain's
+        if (row.script) row.script(enemy);
+        EXPECT_TRUE(play.comes_to(enemy, row.state, row.until_then)) << "he does " << enemy.state << " instead";
+        EXPECT_TRUE(play.leaves(enemy, row.state, row.after_that));
         seen.insert(row.state);
     }
     for (u32 state = 0; state < enemy_states.count; ++state)
@@ -448,9 +374,30 @@ TEST_F(Enemies, NoticeWhatIsBeforeThemAndWhatTheyHear) {
     play.put(enemy, {5000, 0, 4300}, pi);
     play.step(20);
     ASSERT_FALSE(enemy.notices.has(Character::sees_player));
-    noise_event_add(5000, 0, 4880, players_noise, player().area);
-    play.step(60);
-    EXPECT_TRUE(enemy.notices.has(Character::sees_player)) << "he turns to where it came from";
+    for (int frame = 0; frame < 90; ++frame) play.step(1, shoots(frame % 30));
+    EXPECT_TRUE(enemy.notices.has(Character::sees_player)) << "he turns to where a shot came from";
+}
+
+/// A watchman of the yard on his round, and one who keeps his post.
+TEST_F(Enemies, LetTheCarefulPassAndKillTheCareless) {
+    play.begin(yard);
+    play.put(player(), {3600, 0, 4100}, 0);
+    const Character& watchman = play.bring(1, 0, 0, Orders::goes_round);
+    play.put(watchman, {3750, 0, 4700}, pi / 2);
+    play.step(10);
+    for (int frame = 0; frame < 60; ++frame) {
+        play.step(1, {.stick_y = 80});
+        ASSERT_FALSE(watchman.notices.has(Character::sees_player)) << "behind his back, in frame " << frame;
+    }
+    EXPECT_GT(player().position->z, 4200);
+
+    play.begin(yard);
+    play.put(player(), {5000, 0, 4200}, 0);
+    play.put(play.bring(1, Orders::stays), {5000, 0, 4700}, pi);
+    int frame = 0;
+    while (player().health > 0 && frame < 1800) play.step(1), ++frame;
+    EXPECT_LE(player().health, 0) << "who stands about in front of him dies";
+    EXPECT_GT(frame, 150) << "but has time to do something";
 }
 
 // --- simulated fights ------------------------------------------------------------------------------------------------
@@ -599,7 +546,8 @@ TEST_F(Enemies, HitWhoStandsAndMissWhoRuns) {
         const char* name;
         float distance, speed, least, most; // of the shots that hit
     } cases[]{{"stands near", 300, 0, 0.33f, 0.67f},
-              {"stands far away", 900, 0, 0.22f, 0.6f},
+              {"stands farther away", 600, 0, 0.22f, 0.44f},
+              {"stands far away", 900, 0, 0.22f, 0.44f},
               {"walks", 600, 3.13f, 0.1f, 0.27f},
               {"runs", 600, 11, 0, 0.08f}};
     for (const auto& row : cases) {
@@ -634,7 +582,8 @@ TEST_F(Enemies, FightWithoutGettingLostOrStuck) {
         u8 map;
         std::span<const u16> classes;
     } places[]{{yard, in_yard}, {hall, in_hall}};
-    int fights = 0, kills = 0, hits = 0;
+    int fights = 0, kills = 0, hits = 0, frames = 0;
+    const auto start = std::chrono::steady_clock::now();
     for (u32 seed = 0; fights < (long_run ? 1000 : 40) && seed < 1000; ++seed) {
         for (const auto& place : places) {
             SCOPED_TRACE("map " + std::to_string(place.map) + ", seed " + std::to_string(seed));
@@ -643,10 +592,13 @@ TEST_F(Enemies, FightWithoutGettingLostOrStuck) {
             EXPECT_LE(report.longest_idle, 30) << "he stands before the player";
             EXPECT_LE(report.longest_walk_in_place, 30);
             fights += report.fights;
+            frames += report.frames;
             kills += report.kills;
             hits += report.hits;
         }
     }
+    const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
+    RecordProperty("times_faster_than_real_time", int(frames / 30 / taken.count()));
     EXPECT_GT(kills, fights / 4) << "a player without a plan wins now and then";
     EXPECT_GT(hits, fights / 4) << "and is hit";
 }
@@ -690,6 +642,78 @@ TEST_F(Enemies, OpponentLastsAMinuteOrTwo) {
         EXPECT_LE(frames / 90, row.most);
         EXPECT_GE(attacks * 1800 / frames, 8) << "attacks a minute";
     }
+}
+
+namespace {
+
+/// Somebody who has learnt how the opponent fights: he keeps at a distance, takes aim for each shot, and runs aside
+/// from what can't be stood.
+class Marksman {
+public:
+    struct Way {
+        float nearest, farthest;
+        bool runs_aside;
+    };
+    explicit Marksman(Way way) : way(way) {}
+
+    HeldPad next(const Character& opponent) {
+        const Point from = *player().position, to = *opponent.position;
+        const float bearing = atan2_f32(to.x - from.x, to.z - from.z), distance = plan_distance(from, to);
+        const float in_view = bearing - cameras[0]->yaw, aside = std::remainder(bearing - player().heading, 2 * pi);
+        const bool aims_now = player().state == PlayerState::aims;
+        const bool has_aim = aims_now || player().state == PlayerState::raises_weapon;
+        ++frame;
+        ++since_shot;
+        if (way.runs_aside && opponent.state == OpponentState::attacks)
+            return run(in_view + (frame / 30 % 2 ? 1.5f : -1.5f));
+        if (player().hand_gun_rounds == 0) return {.held = u16(frame % 10 == 0 ? pad_b : 0)};
+        if (distance < way.nearest) return run(in_view + 2.2f);
+        if (distance > way.farthest || std::abs(aside) > (has_aim ? 1 : 0.5f)) return run(in_view);
+        if (!aims_now || !locked_targets[0] || since_shot < 39) return aims;
+        since_shot = 0;
+        return fires;
+    }
+
+private:
+    static HeldPad run(float way) { return {.stick_x = s8(-80 * std::sin(way)), .stick_y = s8(80 * std::cos(way))}; }
+
+    Way way;
+    int frame = 0, since_shot = 0;
+};
+
+} // namespace
+
+TEST_F(Enemies, OpponentIsBeatenByWhoLearnsHim) {
+    const struct {
+        const char* name;
+        u16 call_class;
+        Marksman::Way way;
+    } cloaks[]{{"storm", 1, {350, 850, false}}, {"ember", 2, {0, 850, false}}, {"frost", 3, {0, 600, true}}};
+    constexpr int tries = 3, health_and_remedy = 150;
+    int frames = 0;
+    for (const auto& cloak : cloaks) {
+        SCOPED_TRACE(cloak.name);
+        int lost = 0;
+        for (u32 seed = 0; seed < tries; ++seed) {
+            play.begin(roof);
+            random_seed = seed * 7919 + 1;
+            const Character& opponent = play.bring(cloak.call_class);
+            Marksman marksman(cloak.way);
+            int frame = 0;
+            for (; frame < 3 * 1800 && !play.is_gone(); ++frame) {
+                player().health = s8(100);
+                play.step(1, marksman.next(opponent));
+                lost += 100 - player().health;
+            }
+            EXPECT_TRUE(play.is_gone()) << "he can't be beaten";
+            frames += frame;
+        }
+        RecordProperty(cloak.name, lost / tries);
+        EXPECT_GT(lost / tries, 10) << "he is no danger";
+        EXPECT_LT(lost / tries, health_and_remedy);
+    }
+    EXPECT_GE(frames / tries, 1 * 1800) << "all three of them take a minute";
+    EXPECT_LE(frames / tries, 3 * 1800) << "to three";
 }
 
 TEST_F(Enemies, EveryKindOfOpponentFights) {

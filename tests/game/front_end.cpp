@@ -10,6 +10,7 @@
 #include "game/menus/menus.hpp"
 #include "game/pending.hpp"
 #include "game/saves/pak_dialogs.hpp"
+#include "game/sound/music_tracks.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/options.hpp"
 #include "game/stage/progress.hpp"
@@ -92,6 +93,14 @@ TEST(FrontEnd, APressWhileTheTitleGoesKeepsIt) {
     machine.step(pad_start);
     EXPECT_EQ(number(front_end->state), number(State::pak_check));
     EXPECT_EQ(screen_fade->direction, fade_to_picture);
+}
+
+TEST(FrontEnd, TheTitleHasItsTune) {
+    const FrontEndMachine machine;
+    music_fade_out(); // as whoever leaves a stage does
+    front_end->state = State::title_begins;
+    machine.step();
+    EXPECT_EQ(int(pending_track), title_track);
 }
 
 TEST(FrontEnd, GoesFromStateToState) {

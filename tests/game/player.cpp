@@ -1,8 +1,10 @@
 /// The player as he is played: through the pad, on the sample's maps, with camera and all.
+#include "cartridge/maps/maps.hpp"
 #include "game/camera/camera.hpp"
 #include "game/characters/model_data.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
+#include "game/math/random.hpp"
 #include "game/player/gait.hpp"
 #include "game/player/player_update.hpp"
 #include "game/player/states.hpp"
@@ -39,6 +41,19 @@ struct Leg {
 constexpr HeldPad nothing, walk{.stick_y = 28}, run{.stick_y = 80};
 
 const Character& her() { return StagePlay::player(); }
+
+/// Whether a place lies over a map's floors, or in a doorway, and not in what stands on them.
+bool is_within_walls(const cartridge::MapPlan& plan, const std::vector<cartridge::MapPlan::Ground>& grounds,
+                     Point place) {
+    const auto holds = [&](const cartridge::Plot& plot, float margin) {
+        return place.x > float(plot.left) - margin && place.x < float(plot.right) + margin &&
+               place.z > float(plot.top) - margin && place.z < float(plot.bottom) + margin;
+    };
+    return std::ranges::any_of(grounds, [&](const auto& ground) { return holds(ground.plot, 1); }) &&
+           std::ranges::none_of(plan.blocks, [&](const cartridge::MapPlan::Block& block) {
+               return holds(block.plot, -1) && place.y < float(plan.floors[size_t(block.floor)].height + block.height);
+           });
+}
 
 /// What makes up a place in a walk, to the last bit.
 std::vector<u32> whereabouts() {
@@ -178,11 +193,40 @@ TEST(Player, WalksTheSameWayEveryTime) {
     EXPECT_NE(yard_once.front(), yard_once.back());
 }
 
-TEST(Player, NeverLeavesTheFloor) {
+/// Guards don't do the same each time, but she gets there.
+TEST(Player, ClimbsInTheDemonstrations) {
+    const struct {
+        u8 map;
+        u32 steps;
+        float height;
+    } cases[]{{hall, 440, 160}, {52, 330, 560}};
+    StagePlay play;
+    for (const auto& c : cases)
+        for (u32 seed = 1; seed <= 8; ++seed) {
+            SCOPED_TRACE(testing::Message() << "map " << int(c.map) << ", seed " << seed);
+            title_start();
+            start_demo_map(c.map);
+            random_seed = seed;
+            game_mode_bits = mode_play | play_is_updated;
+            game_mode_request = enter_stage;
+            play.step(c.steps);
+            EXPECT_EQ(demo_state, DemoState::playing);
+            EXPECT_EQ(her().position->y, c.height);
+            play.step(800 - c.steps);
+            EXPECT_GT(her().health, 50);
+        }
+    demo_controls_restore();
+    demo_counter = 0;
+    demo_state = DemoState::none;
+}
+
+TEST(Player, NeverLeavesTheFloorNorHisCameraTheRoom) {
     const bool is_long = std::getenv("KESTRUN_LONG_TESTS");
     Play play;
     std::mt19937 random(7);
     for (const u8 map : {yard, hall}) {
+        const cartridge::MapPlan plan = cartridge::map_plan(map);
+        const auto grounds = plan.grounds();
         play.start(map);
         for (int i = 0; i < (is_long ? 20'000 : 500); ++i) {
             const HeldPad pad{.held = u16(random() % 4 == 0 ? pad_z : 0),
@@ -197,6 +241,18 @@ TEST(Player, NeverLeavesTheFloor) {
                     << "lost in walk " << i << " of map " << int(map) << " at " << place.x << ' ' << place.y << ' '
                     << place.z;
                 ASSERT_LE(her().state, PlayerState::moves);
+                const Point eye = player_eye[0];
+                const auto where = [&] {
+                    return testing::Message()
+                           << "walk " << i << " of map " << int(map) << ": eye at " << eye.x << ' ' << eye.y << ' '
+                           << eye.z << ", she at " << place.x << ' ' << place.y << ' ' << place.z;
+                };
+                // A glide goes straight to its place, past whatever is between.
+                const bool glides = cameras[0]->mode == Camera::glides;
+                EXPECT_TRUE(glides || is_within_walls(plan, grounds, eye)) << where();
+                // Cornered while she crouches, it comes as near as her hair.
+                const float crown = her().joints[Bone::head].y + (her().flags.has(Character::crouches) ? 5 : 20);
+                EXPECT_TRUE(plan_distance(eye, place) > 25 || eye.y > crown) << where();
             }
         }
     }

@@ -1,5 +1,7 @@
 #include "game/stage/stage_setup.hpp"
 
+#include "cartridge/compress.hpp"
+#include "cartridge/maps/maps.hpp"
 #include "cartridge/microcodes.hpp"
 #include "game/camera/camera.hpp"
 #include "game/effects/sheets.hpp"
@@ -17,9 +19,11 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <malloc.h>
 #include <map>
 #include <numbers>
+#include <random>
 #include <set>
 
 using namespace game;
@@ -218,6 +222,47 @@ TEST(Stages, BadDataEndsTheStageAndNamesTheMap) {
         messages.clear();
     }
     vesperin::set_message_box(nullptr);
+}
+
+// Damage that the loader can't see must not harm play either.
+TEST(Stages, DamagedMapsAreRefusedOrPlayed) {
+    constexpr u32 map = 16;
+    static int refused;
+    refused = 0;
+    vesperin::set_message_box([](const char*) { ++refused; });
+    const cartridge::Bytes good = cartridge::great_hall().block();
+    const bool long_run = std::getenv("KESTRUN_LONG_TESTS") != nullptr;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    std::mt19937 random(1);
+    int rounds = 0;
+    for (; long_run ? std::chrono::steady_clock::now() < end : rounds < 25; ++rounds) {
+        const auto damage = [&](cartridge::Bytes& bytes, size_t size) {
+            for (u32 i = random() % 4 + 1; i > 0; --i) bytes[random() % size] = u8(random());
+        };
+        cartridge::Bytes block = good;
+        const bool damages_packed = rounds % 4 == 0;
+        if (!damages_packed) damage(block, good.size() - 40000); // most of a block is its grid
+        cartridge::Bytes packed = cartridge::compress(block);
+        if (damages_packed) damage(packed, packed.size());
+
+        cartridge::Bytes image = sample_cartridge();
+        u8* const entries = &image[maps_archive.value + 4];
+        std::copy_n(entries + 4 * (map + 2), 4, entries + 4 * (map + 1)); // the next map gives its room
+        const auto place = [&](u32 entry) {
+            const u8* const at = entries + 4 * entry;
+            return maps_archive.value + u32(at[1] << 16 | at[2] << 8 | at[3]);
+        };
+        ASSERT_LE(packed.size(), place(map + 1) - place(map));
+        std::ranges::copy(packed, &image[place(map)]);
+
+        StagePlay play;
+        trelix::release_rom_image(std::move(image));
+        play.start(map);
+        play.step(2);
+    }
+    vesperin::set_message_box(nullptr);
+    EXPECT_GT(refused, rounds / 10);
+    EXPECT_LT(refused, rounds);
 }
 
 // --- sounds ----------------------------------------------------------------------------------------------------------

@@ -7,6 +7,7 @@
 #include "game/two_d/fade.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/map_tables.hpp"
+#include "game/world/placements.hpp"
 #include "tests/support/story_play.hpp"
 
 #include <gtest/gtest.h>
@@ -85,7 +86,7 @@ TEST(Stories, PraiseEachExerciseOnce) {
 TEST(Stories, DeathLeadsBackToTheCheckpoint) {
     StoryPlay play;
     play.start(5);
-    event_player_died();
+    play.player().health = s8(0); // from now on he dies with every frame
     play.step(2);
     EXPECT_EQ(int(pending_track), 8);
     EXPECT_EQ(loaded_event_archive, common_event_archive);
@@ -95,13 +96,42 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
     EXPECT_EQ(stage_progress->starts_at_checkpoint, 1);
 }
 
+TEST(Stories, VictoryLeadsToTheCreditsAndTheTitle) {
+    constexpr u8 story_began = 130, last_cloak = 3;
+    for (const bool by_story : {true, false}) {
+        StoryPlay play;
+        play.start(62);
+        game_flag_set(story_began, by_story);
+        play.step(10 * 30);
+        for (const u8 cloak : {u8(1), u8(2), last_cloak}) {
+            const Local<s16> first, count;
+            ASSERT_TRUE(saved_characters_find(first, count));
+            for (s32 i = *first; i < *first + *count; ++i)
+                if (character_placements[stage_progress->characters[i].placement].call_class == cloak)
+                    stage_progress->characters[i].health = s8(0);
+            event_trigger(EventTrigger::enemy_died, cloak);
+            play.step(30);
+        }
+        bool rolled = false;
+        for (u32 second = 0; second < 60 && !game_mode_bits.has(mode_title | screen_is_updated); ++second) {
+            play.step(30);
+            rolled |= screen2d_state == EventScreen::all_roll;
+        }
+        EXPECT_EQ(rolled, by_story);
+        EXPECT_TRUE(game_mode_bits.has(by_story ? mode_title : screen_is_updated)) << "or results";
+    }
+}
+
 TEST(Stories, LeaveTheSameBehindWhereverTheyAreSkipped) {
     StoryPlay play;
     constexpr u32 never = 0xFFFF;
+    u32 last_frame = 0; // in which the scene ends
     const auto end_of_scene = [&](u32 skipped_at) {
         play.start(0);
-        for (u32 frame = 0; frame < 40 * 30 && running_script_index != -1; ++frame)
+        for (u32 frame = 0; frame < 40 * 30 && running_script_index != -1; ++frame) {
+            if (skipped_at == never && game_mode_bits.has(event_is_updated)) last_frame = frame;
             play.step(1, {.held = u16(frame == skipped_at ? pad_start : 0)});
+        }
         play.step(60);
         std::map<std::string, u32> state{{"map", u32(current_map)},
                                          {"mode", game_mode_bits},
@@ -114,7 +144,7 @@ TEST(Stories, LeaveTheSameBehindWhereverTheyAreSkipped) {
     };
     const std::map<std::string, u32> watched = end_of_scene(never);
     const u32 step = std::getenv("KESTRUN_LONG_TESTS") ? 1 : 23;
-    for (u32 frame = 0; frame < 500; frame += step)
+    for (u32 frame = last_frame % step; frame <= last_frame; frame += step)
         for (const auto& [what, value] : end_of_scene(frame))
             EXPECT_EQ(value, watched.at(what)) << what << ", skipped at " << frame;
 }

@@ -24,6 +24,7 @@ constexpr double steps_per_second = 60;
 class FrontEndWalk : public testing::Test {
 protected:
     FrontEndWalk() {
+        steps = 0;
         GameThreads::tasks_end_at_once = true;
         vesperin::Callbacks callbacks;
         callbacks.input.get_connected_device_info = [](u32 pad) {
@@ -36,8 +37,9 @@ protected:
             return pad == 0;
         };
         vesperin::set_callbacks(callbacks);
-        hooks.levels_on_mode_update = [](bool) {
+        hooks.levels_on_mode_update = [](bool gameplay) {
             looking = true;
+            in_stage = gameplay;
             if (on_step) on_step(double(steps) / steps_per_second);
             looking = false;
             ++steps;
@@ -66,8 +68,7 @@ protected:
     }
 
     static std::string state() {
-        return game_mode_bits.has(mode_play | mode_event) ? "map" + std::to_string(current_map)
-                                                          : std::to_string(int(front_end->state.value()));
+        return in_stage ? "map" + std::to_string(current_map) : std::to_string(int(front_end->state.value()));
     }
     /// The numbers of the front end's states, and the maps of the stages in between.
     std::string states(const char* script, double seconds) {
@@ -93,7 +94,7 @@ protected:
 private:
     static inline std::vector<kestrun::ScriptedPress> presses;
     static inline std::atomic<u32> steps = 0;
-    static inline std::atomic<bool> looking = false;
+    static inline std::atomic<bool> looking = false, in_stage = false; // paused stages are stages too
     static inline std::function<void(double)> on_step;
 };
 
@@ -145,12 +146,23 @@ TEST_F(FrontEndWalk, GoesRoundWhileNobodyPlays) {
     EXPECT_EQ(round, "6 4 5 7 map63 10 6 map16 10 6 map52 10 6 8 map80 10 6 map16 10 6 map52 10 6 4 ");
 }
 
+/// Pauses a stage, and chooses "system", "quit" and "yes".
+std::string quits(double seconds) {
+    constexpr std::pair<const char*, double> presses[]{{"start", 0}, {"dd", 1.1}, {"dd", 1.4}, {"dd", 1.7},
+                                                       {"dd", 2},    {"a", 2.3},  {"dd", 3.4}, {"dd", 3.7},
+                                                       {"a", 4},     {"du", 4.3}, {"a", 4.6}};
+    std::string list;
+    for (const auto& [button, after] : presses) list += button + ('@' + std::to_string(seconds + after)) + ',';
+    return list;
+}
+
 TEST_F(FrontEndWalk, ComesBackFromEachEntryOfTheMenu) {
-    const char* const script = "start@1,start@2,a@3,start@5,start@6.5," // a new game
-                               "dd@6.8,a@7.1,a@7.4,b@9.3,"              // players against each other
-                               "dd@9.6,a@9.9,"                          // the options
-                               "dd@11.7,a@12,start@14";                 // training
-    EXPECT_EQ(states(script, 15.2), "6 4 9 10 11 12 13 map0 10 11 12 22 16 30 22 12 15 12 17 map81 10");
+    const std::string script = "start@1,start@2,a@3.8,start@5," + quits(7.4) + // a new game, without its first scene
+                               "start@13,dd@13.3,a@13.6,a@13.9,b@15.8,"        // players against each other
+                               "dd@16.1,a@16.4,b@17.4,"                        // the options
+                               "dd@18.9,a@19.2," +                             // training
+                               quits(21.5);
+    EXPECT_EQ(states(script.c_str(), 27), "6 4 9 10 11 36 12 13 map0 10 12 22 16 30 22 12 15 12 17 map81 10");
 }
 
 } // namespace
