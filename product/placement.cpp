@@ -60,10 +60,7 @@ static s16 camera_mode() {
 
 // What follows belongs to the thread that draws the display.
 
-static bool log_wanted() {
-    static const bool wanted = std::getenv("KESTRUN_HUDLOG");
-    return wanted;
-}
+static bool log_wanted() { return std::getenv("KESTRUN_HUDLOG"); }
 
 static void log_camera_mode() {
     static s32 printed = -1;

@@ -69,6 +69,18 @@ MapPlan training_yard() {
     const int outdoors = plan.area(under_the_moon("the yard", 800));
     const int yard = plan.room({.name = "the yard", .area = outdoors, .plot = {4200, 4200, 5800, 5800}, .walls = 400});
     plan.block(yard, {4900, 5000, 5100, 5030}, 160); // to lean against
+    // Targets, each of which takes shots in its own way. The wall between them is of stone.
+    plan.block(yard, {4300, 5770, 4480, 5800}, 220, Material::wood);
+    plan.block(yard, {4540, 5770, 4720, 5800}, 220, Material::iron);
+    plan.block(yard, {4780, 5770, 4960, 5800}, 220, Material::earth);
+    const int stand = plan.platform(yard, {.name = "the stand",
+                                           .area = outdoors,
+                                           .plot = {5500, 4900, 5800, 5400},
+                                           .height = 160,
+                                           .material = Material::wood,
+                                           .walls = 100});
+    plan.stairs(yard, stand, {5500, 5400, 5800, 5720}, Side::top, Material::wood);
+    plan.ledge(stand, Side::left, 5050, 5250);
     put_moon(plan, yard);
     plan.start(0, yard, {5000, 0, 4600}, 0);
     put_enemy(plan, yard, {5000, 0, 5600}, 180, 3, 1, 1, 2).orders->options = Orders::never_reacts | Orders::stays;

@@ -66,9 +66,9 @@ RoomModels tower_room() {
 // --- under the sky ---------------------------------------------------------------------------------------------------
 
 /// A place under the moon, with battlements on the walls of its rooms.
-static RoomModel outdoors(const MapPlan& plan, int area, Surface floors) {
+static RoomModel outdoors(const MapPlan& plan, int area, Surface floors, float grain = 280) {
     RoomModel model(light_of(plan, area));
-    show_plan(model, plan, {.floors = floors, .grain = 280, .area = area});
+    show_plan(model, plan, {.floors = floors, .grain = grain, .area = area});
     return model;
 }
 
@@ -120,10 +120,19 @@ RoomModels eyrie_room() {
 
 RoomModels training_room() {
     const MapPlan plan = map_plan(81);
-    RoomModel model = outdoors(plan, 0, Surface::cobbles);
+    RoomModel model = outdoors(plan, 0, Surface::cobbles, 400);
     put_night(model, {5000, 0, 5000}, {4130, 1420, 7480}, 270);
     put_battlements_round(model, plan.floors.front().plot, 400);
     for (const float x : {4600.0f, 5400.0f}) put_lantern(model, {x, 190, 5800}, up_plan);
+    // How far it is to the targets: a line every two metres, and behind it a stroke for each line up to there.
+    constexpr float targets = 5770, left = 4300, line = 14, stroke = 50;
+    for (int lines = 1; lines <= 6; ++lines) {
+        const float z = targets - 200 * float(lines);
+        model.face(Surface::carpet, {left, 1, z}, down_plan * line, to_left * 500, undivided);
+        for (int i = 0; i < lines; ++i)
+            model.face(Surface::carpet, {left + 40 * float(i), 1, z - stroke - line}, down_plan * stroke,
+                       to_left * line);
+    }
     return {model};
 }
 

@@ -116,7 +116,8 @@ void remove_character(Operands o) {
         return end_wait_unless(bool(enemy), EventWait::character_gone, o[0]);
     }
     const bool may_go = o[0] != scene_id_of_player && event_character_slot_get(o[0]) >= 0;
-    end_wait_unless(may_go && event_character_remove(o[0], o[1] & 0x80), EventWait::character_gone, o[0]);
+    const bool blinks = o[1] & 0x80 && !event_flags.has(skips_scene); // nobody would see it
+    end_wait_unless(may_go && event_character_remove(o[0], blinks), EventWait::character_gone, o[0]);
 }
 
 void walk(Operands o) {

@@ -116,8 +116,11 @@ static u32 background() {
 }
 
 void gfx_emit_frame_clear() {
+    // Screens reach into the border, which play leaves alone: the first frames after them clear it, too.
+    const bool is_screen = game_mode_bits.has(mode_screen);
+    if (is_screen) whole_clears = 0;
     const bool whole = whole_clears < 2; // once for each frame buffer
-    if (whole) ++whole_clears;
+    if (whole && !is_screen) ++whole_clears;
     const DisplayCommand fill =
         whole ? gfx::fill_rectangle(0, 0, screen_width - 1, screen_height - 1) : gfx::fill_rectangle(14, 14, 305, 229);
     const u32 colour = whole ? black : background(), depth = depth_buffer ^ memory_start;

@@ -108,6 +108,7 @@ void view_defaults_reset() {
 
 void stage_start() {
     if (resets()) return;
+    whole_clears = 0; // the title's pictures reach into the border
     stage_is_loading = true;
     stage_load();
     stage_is_loading = false;

@@ -141,7 +141,6 @@ void ShaderLibrary::setupCommonShaders(const RenderInterface& renderInterface, R
     setupSamplers(device);
     PipelineMaker make(renderInterface, device);
 
-    make.compute(bicubic, BicubicCS, square, sizeof(BicubicCB), BicubicDescriptorSet(*this));
     make.compute(boxFilter, BoxFilterCS, square, sizeof(BoxFilterCB), BoxFilterDescriptorSet());
     make.compute(emptyCompute, EmptyCS, single, 0);
     make.compute(fbChangesCountClear, FbChangesCountClearCS, single, 0, FbChangesCountClearDescriptorSet());
@@ -156,21 +155,10 @@ void ShaderLibrary::setupCommonShaders(const RenderInterface& renderInterface, R
                  FbWriteInputDescriptorSet());
     make.compute(fbWriteDepthMS, FbWriteDepthMSCS, square, sizeof(FbCommonCB), FbWriteDescriptorSet(),
                  FbWriteInputDescriptorSet());
-    make.compute(textureFilter, TextureFilterCS, square, sizeof(TextureCB), TextureFilterDescriptorSet(*this));
-    make.compute(histogramAverage, HistogramAverageCS, square, sizeof(HistogramAverageCB),
-                 HistogramAverageDescriptorSet());
-    make.compute(histogramClear, HistogramClearCS, square, 0, HistogramClearDescriptorSet());
-    make.compute(histogramSet, HistogramSetCS, single, sizeof(HistogramSetCB), HistogramSetDescriptorSet());
-    make.compute(luminanceHistogram, LuminanceHistogramCS, square, sizeof(LuminanceHistogramCB),
-                 LuminanceHistogramDescriptorSet());
     make.compute(rspModify, RSPModifyCS, row, sizeof(RSPModifyCB), RSPModifyDescriptorSet());
     make.compute(rspProcess, RSPProcessCS, row, sizeof(RSPProcessCB), RSPProcessDescriptorSet());
-    make.compute(rspSmoothNormal, RSPSmoothNormalCS, row, sizeof(RSPSmoothNormalCB), RSPSmoothNormalDescriptorSet());
-    make.compute(rspWorld, RSPWorldCS, row, sizeof(RSPWorldCB), RSPWorldDescriptorSet());
     make.compute(textureDecode, TextureDecodeCS, square, sizeof(TextureDecodeCB), TextureDecodeDescriptorSet());
 
-    make.pixel(compose, ComposePS, {.format = RenderFormat::R32G32B32A32_FLOAT, .blend = alphaBlend}, 0,
-               ComposeDescriptorSet(*this));
     make.pixel(textureCopy, TextureCopyPS, {.format = colorStorageFormat(usesHDR)}, sizeof(TextureCopyCB),
                TextureCopyDescriptorSet());
 
@@ -189,9 +177,8 @@ void ShaderLibrary::setupMultisamplingShaders(const RenderInterface& renderInter
     PipelineMaker make(renderInterface, device);
     const RenderFormat format = colorTargetFormat(usesHDR);
     const PixelPass color = {.format = format}, colorMS = {.format = format, .multisampling = multisampling};
-    PixelPass depth = color, depthMS = colorMS, blendedMS = colorMS;
+    PixelPass depth = color, depthMS = colorMS;
     depth.writesDepth = depthMS.writesDepth = true;
-    blendedMS.blend = alphaBlend;
 
     make.pixel(fbChangesDrawColor, FbChangesDrawColorPS, colorMS, sizeof(FbChangesDrawCommonCB),
                FbChangesDrawDescriptorSet());
@@ -214,16 +201,37 @@ void ShaderLibrary::setupMultisamplingShaders(const RenderInterface& renderInter
     case 8: makeMultisampled(DepthToColorCopyMS8PS, ColorToDepthCopyMS8PS, Resolve8PS); break;
     }
 
+    make.compute(rspVertexTestZ, RSPVertexTestZCS, single, sizeof(RSPVertexTestZCB), RSPVertexTestZDescriptorSet(),
+                 FramebufferDescriptorSet());
+    make.compute(rspVertexTestZMS, RSPVertexTestZMSCS, single, sizeof(RSPVertexTestZCB), RSPVertexTestZDescriptorSet(),
+                 FramebufferDescriptorSet());
+}
+
+void ShaderLibrary::setupSpareShaders(const RenderInterface& renderInterface, RenderDevice& device,
+                                      const RenderMultisampling& multisampling) {
+    using namespace Shaders;
+    PipelineMaker make(renderInterface, device);
+    const PixelPass blendedMS = {
+        .format = colorTargetFormat(usesHDR), .multisampling = multisampling, .blend = alphaBlend};
+
+    make.compute(bicubic, BicubicCS, square, sizeof(BicubicCB), BicubicDescriptorSet(*this));
+    make.compute(textureFilter, TextureFilterCS, square, sizeof(TextureCB), TextureFilterDescriptorSet(*this));
+    make.compute(histogramAverage, HistogramAverageCS, square, sizeof(HistogramAverageCB),
+                 HistogramAverageDescriptorSet());
+    make.compute(histogramClear, HistogramClearCS, square, 0, HistogramClearDescriptorSet());
+    make.compute(histogramSet, HistogramSetCS, single, sizeof(HistogramSetCB), HistogramSetDescriptorSet());
+    make.compute(luminanceHistogram, LuminanceHistogramCS, square, sizeof(LuminanceHistogramCB),
+                 LuminanceHistogramDescriptorSet());
+    make.compute(rspSmoothNormal, RSPSmoothNormalCS, row, sizeof(RSPSmoothNormalCB), RSPSmoothNormalDescriptorSet());
+    make.compute(rspWorld, RSPWorldCS, row, sizeof(RSPWorldCB), RSPWorldDescriptorSet());
+    make.pixel(compose, ComposePS, {.format = RenderFormat::R32G32B32A32_FLOAT, .blend = alphaBlend}, 0,
+               ComposeDescriptorSet(*this));
     make.pixel(postProcess, PostProcessPS, blendedMS, 0, PostProcessDescriptorSet(*this));
     const RenderDeviceCapabilities& capabilities = device.getCapabilities();
     using TexturesSet = RasterTexturesDescriptorSet;
     make.pixel(visualization, VisualizationPS, blendedMS, 0, MainDescriptorSet(*this, capabilities.raytracing),
                TexturesSet(TexturesSet::Kind::Textures, capabilities),
                TexturesSet(TexturesSet::Kind::TMEM, capabilities), FramebufferDescriptorSet());
-    make.compute(rspVertexTestZ, RSPVertexTestZCS, single, sizeof(RSPVertexTestZCB), RSPVertexTestZDescriptorSet(),
-                 FramebufferDescriptorSet());
-    make.compute(rspVertexTestZMS, RSPVertexTestZMSCS, single, sizeof(RSPVertexTestZCB), RSPVertexTestZDescriptorSet(),
-                 FramebufferDescriptorSet());
 }
 
 } // namespace Ulvo

@@ -41,15 +41,17 @@ struct ShaderLibrary {
     const bool usesHDR;                // colour targets have 16 bits a channel
     std::atomic<bool> hardwareResolve; // `resolve` isn't used
 
-    ShaderRecord bicubic, boxFilter, compose, visualization;
+    ShaderRecord boxFilter, emptyCompute;
     ShaderRecord fbChangesCountClear, fbChangesDrawColor, fbChangesDrawDepth, fbChangesDecodeDiff, fbChangesDecodeAll;
     ShaderRecord fbReinterpret, fbWriteColor, fbWriteDepth, fbWriteDepthMS;
-    ShaderRecord textureFilter, histogramAverage, histogramClear, histogramSet, emptyCompute, luminanceHistogram,
-        postProcess;
-    ShaderRecord rspModify, rspProcess, rspSmoothNormal, rspVertexTestZ, rspVertexTestZMS, rspWorld;
+    ShaderRecord rspModify, rspProcess, rspVertexTestZ, rspVertexTestZMS;
     ShaderRecord colorToDepthCopy, depthToColorCopy, colorToDepthCopyMS, depthToColorCopyMS;
     ShaderRecord textureDecode, textureCopy, resolve;
     ShaderRecord videoInterfaceLinear, videoInterfaceNearest, videoInterfaceWhole, videoInterfacePixelScaling;
+
+    // Spare ones, for filters and ray tracing.
+    ShaderRecord bicubic, textureFilter, compose, postProcess, visualization;
+    ShaderRecord histogramAverage, histogramClear, histogramSet, luminanceHistogram, rspSmoothNormal, rspWorld;
 
     ShaderLibrary(bool usesHDR, bool hardwareResolve) : usesHDR(usesHDR), hardwareResolve(hardwareResolve) {}
 
@@ -62,6 +64,10 @@ struct ShaderLibrary {
     /// what only multisampled targets use is then left as it was if the new ones have one sample.
     void setupMultisamplingShaders(const RenderInterface& renderInterface, RenderDevice& device,
                                    const RenderMultisampling& multisampling);
+
+    /// Nothing draws with the spare pipelines yet, so the program's start doesn't wait for them.
+    void setupSpareShaders(const RenderInterface& renderInterface, RenderDevice& device,
+                           const RenderMultisampling& multisampling);
 };
 
 } // namespace Ulvo

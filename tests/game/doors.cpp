@@ -1,6 +1,7 @@
 /// Doors of all kinds, between two rooms of a small map.
 #include "game/props/doors.hpp"
 
+#include "game/events/triggers.hpp"
 #include "game/game_state.hpp"
 #include "game/props/messages.hpp"
 #include "game/stage/stage_setup.hpp"
@@ -8,10 +9,14 @@
 #include "game/system/keyed_list.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/contacts.hpp"
+#include "game/world/map_memory.hpp"
 #include "game/world/walls.hpp"
 #include "tests/support/bodies.hpp"
+#include "tests/support/story_play.hpp"
 
 #include <gtest/gtest.h>
+
+#include <numbers>
 
 using namespace game;
 
@@ -153,4 +158,66 @@ TEST(Doors, ThatFindNoRoomAreLeftOut) {
     EXPECT_FALSE(stage_doors_spawn());
     doors.step(5, Door::open);
     EXPECT_EQ(doors.record().state, Door::opens);
+}
+
+/// The doors of the great hall, with its scripts: who wants to open the last two needs a key.
+struct HallDoors : testing::Test, StoryPlay {
+    void SetUp() override {
+        start(16);
+        step(5 * 30);
+        for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next)
+            if (slot->role == enemy_role) slot->record.as<Character>()->position->x = 9000;
+    }
+    static const Door& door(s16 number) {
+        for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next) {
+            const Ptr<Door> door = slot->record.as<Door>();
+            if (slot->update == callback<stage_door_update> && slot->owner && door->number == number) return *door;
+        }
+        throw std::out_of_range("no such door");
+    }
+    void stand(Point place, float heading) {
+        const Character& him = player();
+        *him.position = place;
+        him.heading = heading;
+        him.flags |= Character::was_put_elsewhere;
+        step(10);
+    }
+
+    /// Stands before a door, and presses the button for actions. Whether that lets him to the other side; the door is
+    /// shut again then.
+    bool goes_through(s16 number, bool to_chambers) {
+        const Door& one = door(number);
+        const float wall = 5710, way = to_chambers ? 1.0f : -1.0f,
+                    heading = to_chambers ? 0 : std::numbers::pi_v<float>;
+        stand({one.position->x + one.centre->x, 0, wall - 55 * way}, heading);
+        step(1, {.held = pad_a});
+        step(90);
+        // Nothing leads him through one that rises: he walks.
+        const bool is_through =
+            one.kind == door_rises ? one.state == Door::stands_open : (player().position->z - wall) * way > 0;
+        stand({5000, 0, wall - 400}, 0);
+        step(150);
+        EXPECT_EQ(one.state, Door::shut);
+        return is_through;
+    }
+};
+
+TEST_F(HallDoors, LetThroughWhoPressesTheActionButton) {
+    for (const s16 number : {0, 1, 2})
+        for (const bool to_chambers : {true, false})
+            EXPECT_TRUE(goes_through(number, to_chambers)) << number << (to_chambers ? ", forth" : ", back");
+}
+
+TEST_F(HallDoors, StayLockedUntilThereIsAKey) {
+    for (const s16 number : {3, 4}) EXPECT_FALSE(goes_through(number, true)) << number;
+
+    constexpr s16 captains_class = 1;
+    const Local<s16> first, count;
+    ASSERT_TRUE(saved_characters_find(first, count));
+    for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = s8(0);
+    event_trigger(EventTrigger::enemy_died, captains_class);
+    step(5 * 30);
+    for (const s16 number : {3, 4})
+        for (const bool to_chambers : {true, false})
+            EXPECT_TRUE(goes_through(number, to_chambers)) << number << (to_chambers ? ", forth" : ", back");
 }

@@ -134,6 +134,23 @@ TEST_F(Enemies, RoomForSevenAndNoMore) {
     play.step(60);
 }
 
+/// Harmful beams cross some of the rooms.
+TEST_F(Enemies, LiveUntilThePlayerComes) {
+    for (const u8 map : {yard, hall}) {
+        for (const u16 call_class : {1, 2}) {
+            SCOPED_TRACE("map " + std::to_string(map) + ", class " + std::to_string(call_class));
+            play.begin(map);
+            spawn_map_entry_characters(call_class, of_class);
+            ASSERT_FALSE(play.is_gone());
+            for (int frame = 0; frame < 1800; ++frame) {
+                player().health = s8(100);
+                play.step(1);
+            }
+            EXPECT_FALSE(play.is_gone());
+        }
+    }
+}
+
 // --- what they do ----------------------------------------------------------------------------------------------------
 
 namespace {

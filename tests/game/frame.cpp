@@ -201,7 +201,6 @@ TEST_F(Frames, SkippedAndFadedFrames) {
 }
 
 TEST_F(Frames, Backgrounds) {
-    whole_clears = 2;
     fog_colour->red = 0xF8;
     fog_colour->green = 0x84;
     fog_colour->blue = 0x0B;
@@ -223,6 +222,7 @@ TEST_F(Frames, Backgrounds) {
     current_areas[0].first = 3;
     current_areas[0].second = 5;
     for (const auto& c : cases) {
+        whole_clears = 2; // the first frames after a screen clear its border too
         game_mode_bits = c.mode;
         stage_areas[3].flags = c.first_closed;
         stage_areas[5].flags = c.second_closed;

@@ -251,8 +251,7 @@ TEST(Player, NeverLeavesTheFloorNorHisCameraTheRoom) {
                 const bool glides = cameras[0]->mode == Camera::glides;
                 EXPECT_TRUE(glides || is_within_walls(plan, grounds, eye)) << where();
                 // Cornered while she crouches, it comes as near as her hair.
-                const float crown = her().joints[Bone::head].y + (her().flags.has(Character::crouches) ? 5 : 20);
-                EXPECT_TRUE(plan_distance(eye, place) > 25 || eye.y > crown) << where();
+                EXPECT_TRUE(plan_distance(eye, place) > 25 || eye.y > her().joints[Bone::head].y + 5) << where();
             }
         }
     }

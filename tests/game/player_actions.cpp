@@ -8,14 +8,18 @@
 #include "game/player/reloading.hpp"
 #include "game/player/states.hpp"
 #include "game/player/targets.hpp"
+#include "game/weapons/blasts.hpp"
+#include "game/weapons/hand/casings.hpp"
 #include "game/weapons/hand/muzzle_flash.hpp"
 #include "game/weapons/shots.hpp"
 #include "game/world/character_states.hpp"
+#include "game/world/things.hpp"
 #include "game/world/zones.hpp"
 #include "tests/support/stage_play.hpp"
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -118,6 +122,12 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
         {"uses a switch", hall, {5880, 0, 6200}, pi / 2, {{act, 1}}, {PlayerState::uses_thing}},
         {"mans a gun", hall, {5770, 0, 5000}, pi / 2, {{act, 1}, {nothing, 40}, {act, 1}}, {PlayerState::mans_gun}},
         {"drops from a ledge", hall, {4260, 160, 4600}, pi / 2, {{act, 1}}, {PlayerState::drops_from_ledge}},
+        {"drops from the stand in the yard",
+         training,
+         {5540, 160, 5150},
+         -pi / 2,
+         {{act, 1}},
+         {PlayerState::drops_from_ledge}},
         {"crawls through a hole", tower, {5500, 0, 4700}, pi / 2, {{act, 1}}, {PlayerState::crawls_through}},
     };
     Play play;
@@ -139,6 +149,19 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
         play.step(40, {.stick_y = -80});
         EXPECT_GT(plan_distance(before, *her().position), 60) << "and walks on";
     }
+}
+
+/// A way out opens a screen when he has forced it with his tool.
+TEST(PlayerActions, ForceAWayOut) {
+    constexpr u8 hall = 16;
+    constexpr s16 way_out = 1;
+    Play play;
+    play.start_at(hall, {5880, 0, 6200}, pi / 2); // at the switch
+    stage_zones[u32(her().zone)].object->record.as<Prop>()->told_state = way_out;
+    play.step(1, act);
+    EXPECT_EQ(her().state, PlayerState::leaves_by_tool);
+    EXPECT_TRUE(play.comes_to(PlayerState::stands));
+    EXPECT_TRUE(game_mode_bits.has(screen_is_updated));
 }
 
 /// Two players: she shoots, strikes and kills the other one.
@@ -300,6 +323,40 @@ TEST(PlayerActions, FireAsFastAsTheWeaponsDo) {
     }
 }
 
+/// Only a scatter gun's shots spread, and some of them follow later.
+TEST(PlayerActions, SpreadAsTheWeaponsDo) {
+    constexpr float step = 0.02f; // from pellet to pellet
+    const struct {
+        Weapon::Number weapon;
+        std::vector<float> headings; // of its shots, from the middle
+    } cases[]{{Weapon::hand_gun, {0}},
+              {Weapon::repeater, {0}},
+              {Weapon::scatter_gun, {-2 * step, -step, 0, step, 2 * step}},
+              {Weapon::quiet_gun, {0}}};
+    Play play;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(int(c.weapon));
+        play.start_at(training, {4600, 0, 4300}, 0);
+        her().weapon = u8(c.weapon);
+        her().hand_gun_rounds = her().repeater_rounds = her().scatter_gun_rounds = u8(5);
+        carried(4) = carried(11) = u8(5);
+        play.raise_weapon();
+        std::vector<float> headings;
+        for (int i = 0; i < 20; ++i) {
+            play.step(1, i == 0 ? fire : aim);
+            for (u32 slot = 0; slot < object_slots.count; ++slot) {
+                if (object_slots[slot].update.value() != callback<projectile_update>) continue;
+                const Missile& shot = *object_slots[slot].record.as<Missile>();
+                if (shot.frames <= 1) headings.push_back(shot.heading);
+            }
+        }
+        ASSERT_EQ(headings.size(), c.headings.size());
+        const float middle = headings.front();
+        std::ranges::sort(headings);
+        for (size_t i = 0; i < headings.size(); ++i) EXPECT_NEAR(headings[i] - middle, c.headings[i], step / 4);
+    }
+}
+
 TEST(PlayerActions, ChangeToWeaponsThatHaveRounds) {
     Play play;
     play.start_at(training, {4600, 0, 4600}, 0);
@@ -400,4 +457,45 @@ TEST(PlayerActions, TakeDamage) {
         EXPECT_EQ(player_scores[1], 0);
         EXPECT_EQ(player_deaths[1], c.deaths);
     }
+}
+
+// --- speed -----------------------------------------------------------------------------------------------------------
+
+/// In the largest map: 40 shots in the air, a blast, and as many casings as there is room for.
+TEST(PlayerActions, LeaveTimeInAFrameOfManyShots) {
+    using std::chrono::steady_clock;
+    const auto since = [](steady_clock::time_point start) {
+        return std::chrono::duration<double, std::micro>(steady_clock::now() - start).count();
+    };
+    constexpr u32 shots = 40, casings = 10;
+    double frame = 1e9, shot = 1e9;
+    Play play;
+    for (int round = 0; round < 20; ++round) {
+        play.start(0);
+        play.step(30);
+        const Point place = *her().position;
+        while (shell_casing_spawn(pointer_to(her()), place.x, 100, place.z, 0)) {
+        }
+        for (u32 i = 0; i < shots; ++i) spawn_projectile(her().slot, 0, 0, 0, 5, 5, single_shot);
+        spawn_large_blast(place.x, 50, place.z + 300, her().area, player_role, 0);
+        ASSERT_EQ(count(callback<projectile_update>), shots);
+        ASSERT_GE(count(callback<shell_casing_update>), casings);
+        ASSERT_EQ(count(callback<blast_zone_update>), 1u);
+        auto start = steady_clock::now();
+        play.step(1);
+        frame = std::min(frame, since(start));
+
+        std::vector<Ptr<ObjectSlot>> flying;
+        for (u32 i = 0; i < object_slots.count; ++i)
+            if (object_slots[i].update.value() == callback<projectile_update>)
+                flying.push_back(pointer_to(object_slots[i]));
+        ASSERT_EQ(flying.size(), shots);
+        start = steady_clock::now();
+        for (const auto slot : flying) projectile_update(slot);
+        shot = std::min(shot, since(start) / shots);
+    }
+    RecordProperty("microseconds_of_a_frame", int(frame));
+    RecordProperty("nanoseconds_of_a_shot", int(1000 * shot));
+    EXPECT_LT(frame, 2000);
+    EXPECT_LT(shot, 20);
 }

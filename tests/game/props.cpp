@@ -13,6 +13,7 @@
 #include "game/props/panes.hpp"
 #include "game/props/pickups.hpp"
 #include "game/props/turrets.hpp"
+#include "game/scenes/special_actions.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/sweeps.hpp"
@@ -282,6 +283,52 @@ TEST_F(PropsInPlay, TheFlyingMachineLeavesOnceItIsStarted) {
     EXPECT_GT(place.z, 2000);
     step(320);
     EXPECT_FALSE(track_object_start());
+}
+
+TEST_F(PropsInPlay, TheCarrierTakesThePlayerUpAndDown) {
+    start(80);
+    step(30);
+    game_mode_bits = mode_event | event_is_updated;
+    event_camera_on = 1;
+    player().flags |= Character::in_the_air;
+    const auto places = [] { return std::array{Point(*carrier->position), Point(*player().position)}; };
+    const auto [carrier_start, player_start] = places();
+    for (const auto& [sequence, way] : {std::pair(rise_begins, 1.0f), {descent_begins, -1.0f}}) {
+        const auto before = places();
+        carrier->timer = sequence;
+        step(150);
+        EXPECT_NE(player().scene_action, 0) << "he holds on";
+        step(160);
+        EXPECT_EQ(carrier->timer, 0);
+        EXPECT_EQ(player().scene_action, 0);
+        const auto after = places();
+        for (size_t i = 0; i < after.size(); ++i) {
+            EXPECT_NEAR(after[i].y - before[i].y, 598 * way, 3) << i;
+            EXPECT_NEAR(after[i].z - before[i].z, 299 * way, 3) << i;
+        }
+    }
+    EXPECT_NEAR(carrier->position->y, carrier_start.y, 1);
+    EXPECT_NEAR(player().position->y, player_start.y, 1);
+}
+
+TEST_F(PropsInPlay, TheEngineMachineFliesAway) {
+    start(0);
+    stage_data_index = 16;
+    sounds.clear();
+    constexpr s32 sends_it = 52;
+    ASSERT_TRUE(special_action_run(sends_it));
+    ASSERT_TRUE(great_bird);
+    const Ptr<Machine> bird = great_bird;
+    const Point start = *bird->position;
+    step(55);
+    EXPECT_EQ(bird->position->z, start.z) << "its engine runs first";
+    EXPECT_NEAR(bird->position->y, start.y, 1);
+    EXPECT_EQ(std::ranges::count(sounds, 116), 1);
+    step(340);
+    EXPECT_GT(bird->position->z, start.z + 15'000);
+    EXPECT_LT(bird->position->y, start.y - 500);
+    step(10);
+    EXPECT_FALSE(great_bird);
 }
 
 /// Each pool of records runs out in its turn, and the game goes on.

@@ -83,13 +83,23 @@ TEST_F(Shots, OfEnemiesPassEnemiesAndHitThePlayer) {
 
 TEST_F(Shots, HurtAsMuchAsTheirWeapon) {
     constexpr u8 by_player = 0x80;
-    TextMap map{"##########", "#s..e....#", "##########"};
+    TextMap map{"#############################", "#s.n.......m..............f.#", "#############################"};
     map.load();
-    const auto shooter = armed(player_role, map.at('s')), enemy = armed(enemy_role, map.at('e'));
-    for (const u8 weapon : {Weapon::hand_gun, Weapon::repeater, Weapon::scatter_gun, Weapon::quiet_gun}) {
-        record(shooter).weapon = weapon;
-        fire(shooter);
-        EXPECT_EQ(record(enemy).damage, shot_damages[weapon] | by_player) << int(weapon);
+    Ptr<ObjectSlot> shooter, enemy;
+    constexpr std::pair<u8, u8> damages[]{
+        {Weapon::hand_gun, 4}, {Weapon::repeater, 3}, {Weapon::scatter_gun, 4}, {Weapon::quiet_gun, 6}};
+    // Near and far: nothing is lost on the way.
+    for (const char place : {'f', 'm', 'n'}) {
+        object_pool_init();
+        aim_lines[0] = null;
+        shooter = armed(player_role, map.at('s'));
+        enemy = armed(enemy_role, map.at(place));
+        for (const auto& [weapon, damage] : damages) {
+            record(shooter).weapon = weapon;
+            record(enemy).damage = 0;
+            fire(shooter);
+            EXPECT_EQ(record(enemy).damage, damage | by_player) << int(weapon) << " at " << place;
+        }
     }
 
     // The other way round it depends on the difficulty, and never wraps.

@@ -128,7 +128,8 @@ TEST(Stories, LeaveTheSameBehindWhereverTheyAreSkipped) {
     u32 last_frame = 0; // in which the scene ends
     const auto end_of_scene = [&](u32 skipped_at) {
         play.start(0);
-        for (u32 frame = 0; frame < 40 * 30 && running_script_index != -1; ++frame) {
+        constexpr u32 first = 5; // frames in which the script may still be about to run
+        for (u32 frame = 0; frame < 40 * 30 && (running_script_index != -1 || frame < first); ++frame) {
             if (skipped_at == never && game_mode_bits.has(event_is_updated)) last_frame = frame;
             play.step(1, {.held = u16(frame == skipped_at ? pad_start : 0)});
         }

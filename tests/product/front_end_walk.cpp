@@ -109,7 +109,7 @@ TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
         {"first_logo", 1.5, no_track, at_once},
         {"between_logos", 3, no_track, [] { return screen_fade->direction == 0 && screen_fade->level < 150; }},
         {"second_logo", 4.5, no_track, at_once},
-        {"title", 8.6, no_track, at_once},
+        {"title", 8.6, title_track, at_once},
         {"main_menu", 10.8, no_track, at_once},
         {"menu_turning", 11.3, no_track, [] { return carousel_scroll == 6; }},
         {"next_entry", 11.7, no_track, at_once},

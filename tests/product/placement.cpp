@@ -108,6 +108,7 @@ TEST_F(HudPlacement, LogsWhatElementsCover) {
                       "[hud] line: 1 rects (56,48)-(86,50)\n");
     set_camera_mode(8);
     EXPECT_EQ(draw(), "[hud] camera mode 8\n") << "elements at most once a second";
+    unsetenv("KESTRUN_HUDLOG");
 }
 
 // The stick is held by a script, which is read once.

@@ -18,8 +18,9 @@ TEST_F(Library, MakesEveryPipeline) {
         library.setupMultisamplingShaders(*interface, *device, {});
         EXPECT_EQ(library.resolve.pipeline.get(), made) << "one sample has no use for it";
 
-        for (const ShaderRecord* record = &library.bicubic; record <= &library.videoInterfacePixelScaling; record++)
-            EXPECT_TRUE(record->pipeline && record->pipeline->isValid()) << record - &library.bicubic;
+        library.setupSpareShaders(*interface, *device, {});
+        for (const ShaderRecord* record = &library.boxFilter; record <= &library.rspWorld; record++)
+            EXPECT_TRUE(record->pipeline && record->pipeline->isValid()) << record - &library.boxFilter;
     }
 }
 
