@@ -140,7 +140,8 @@ TEST_F(Window, FollowsThePlayer) {
 
 /// With the keyboard and the mouse of the screen.
 TEST_F(Window, TheGameStandsStillBehindItsMenu) {
-    const pid_t program = start_program("KESTRUN_DEBUG= exec program/kestrun >output 2>errors");
+    const pid_t program = start_program("KESTRUN_DEBUG= KESTRUN_AUTOPRESS=l@0.1 exec program/kestrun >output 2>errors");
+    ask_until(something, "grep 'all scripted presses are played' output"); // before its first step a game has no menu
     const auto is_drawn = [](bool wanted) { // by the display lists of the last second
         const auto good = [&](const std::string& lists) { return !lists.empty() && (lists != "0") == wanted; };
         return good(ask_until(good, "sed -n 's/^.stats.* gfx \\([0-9]*\\) .*/\\1/p' output | tail -n 1"));
