@@ -103,7 +103,7 @@ void character_state_advance(Ptr<Character> at) {
     case turns_next: {
         const Point next =
             place_around(*enemy.position, float(enemy.heading + look_turn), {0, 0, float(look_distance)});
-        character_store_191c_1920(at, next.x, next.z);
+        character_goal_set(at, next.x, next.z);
         character_select_move_animation(at);
         enemy.phase = u8(turns);
         break;
@@ -145,11 +145,11 @@ static void begin_patrol(const Character& enemy) {
     constexpr float near_enough = 100;
     const Point start = place(first), next = place(goes_back ? first - 1 : first + 1);
     if (plan_distance(*enemy.position, start) > near_enough) {
-        character_store_191c_1920(at, start.x, start.z);
+        character_goal_set(at, start.x, start.z);
         enemy.notices |= Character::on_route;
         return enter(enemy, EnemyState::goes_to_point);
     }
-    character_store_191c_1920(at, next.x, next.z);
+    character_goal_set(at, next.x, next.z);
     if (enemy.old_state == EnemyState::goes_to_point) {
         character_heading_to_target(at);
         enemy.turn_frames = u8(7);
@@ -208,7 +208,7 @@ void pursue_player_handler(Ptr<Character> at) {
         const Point player = *player_of_enemies().position;
         enemy.runs = u8(1);
         enemy.curve = s16(0);
-        character_store_191c_1920(at, player.x, player.z);
+        character_goal_set(at, player.x, player.z);
         // His first step carries him; the curve begins where it ends.
         character_select_move_animation(at);
         enemy.flags.clear(Character::keeps_motion);

@@ -211,7 +211,7 @@ void step_into_view(const Character& enemy) {
     const float side = wrapped_angle(enemy.player_bearing - cameras[0]->yaw);
     enemy.heading += enemy.player_bearing.value();
     const Point goal = place_around(*enemy.position, enemy.heading, {side > 0 ? -far : far, 0, 0});
-    character_store_191c_1920(at, goal.x, goal.z);
+    character_goal_set(at, goal.x, goal.z);
     character_select_move_animation(at);
     aim_return_start(enemy, enemy_aim_constants->side_step_return);
     enter(enemy, EnemyState::steps_aside);
@@ -519,7 +519,7 @@ void character_state_target_route_point(Ptr<Character> at) {
         if (!route_lookup(at)) return;
         const RoutePoint& point = route_points[u32(enemy.route_start)];
         *enemy.aim_target = Point{float(point.x), float(point.y), float(point.z)};
-        character_store_191c_1920(at, point.x, point.z);
+        character_goal_set(at, point.x, point.z);
         enemy.notices |= Character::aims_at_route;
         enter(enemy, EnemyState::turns_to_target);
     } else if (any_half_ended(enemy)) {

@@ -203,7 +203,7 @@ void ai_go_to_alert(Ptr<Character> at) {
     const Ptr<Noise> noise = heard_noises[enemy.index];
     if (!noise) return;
     const Point place = noise->kind == soft_noise ? Point(*player_of_enemies().position) : Point(*noise->position);
-    character_store_191c_1920(at, place.x, place.z);
+    character_goal_set(at, place.x, place.z);
     enter(enemy, EnemyState::turns_to_target);
     enemy.notices |= Character::loses_sight;
 }
@@ -226,7 +226,7 @@ void ai_sight_init(Ptr<Character> enemy) {
     measure_range(*enemy);
     enemy->old_range = enemy->range.value();
     const Point player = *player_of_enemies().position;
-    character_store_191c_1920(enemy, player.x, player.z);
+    character_goal_set(enemy, player.x, player.z);
     constexpr u32 all = 255;
     ai_apply_option_bits(enemy, all);
 }

@@ -34,13 +34,13 @@ void turn_while_walking(const Character& enemy, float turn) {
 
 // --- goals -----------------------------------------------------------------------------------------------------------
 
-void character_store_191c_1920(Ptr<Character> enemy, float x, float z) {
+void character_goal_set(Ptr<Character> enemy, float x, float z) {
     enemy->goal->x = x;
     enemy->goal->z = z;
 }
 
 float aim_at_point(Ptr<Character> enemy, float x, float z) {
-    character_store_191c_1920(enemy, x, z);
+    character_goal_set(enemy, x, z);
     timed_turn_start(*enemy, turn_to_face(*enemy, {x, 0, z}), 6);
     return enemy->turn_step;
 }
@@ -84,7 +84,7 @@ void character_turn_sideways(Ptr<Character> at) {
     constexpr float far = 300;
     const float aside = enemy.aim_screen_x < 0 ? far : -far;
     const Point goal = place_around(*enemy.position, enemy.heading + enemy.player_bearing, {aside, 0, 0});
-    character_store_191c_1920(at, goal.x, goal.z);
+    character_goal_set(at, goal.x, goal.z);
     enemy.runs = u8(1);
     character_select_move_animation(at);
     aim_return_start(enemy, side_step_aim_frames);
@@ -154,7 +154,7 @@ void character_start_aim_at_player(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> enemy_turning_routines{
-    routines<character_store_191c_1920, aim_at_point, character_heading_to_target, character_select_move_animation,
+    routines<character_goal_set, aim_at_point, character_heading_to_target, character_select_move_animation,
              character_turn_sideways, turn_step, turn_in_place_phase, yaw_step_toward_zero, character_edge_query,
              character_aim_step_toward_player, character_start_aim_at_player>};
 

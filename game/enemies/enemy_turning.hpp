@@ -18,8 +18,8 @@ void turn_while_walking(const Character& enemy, float turn);
 
 // --- goals -----------------------------------------------------------------------------------------------------------
 
-void character_store_191c_1920(Ptr<Character> enemy, float x, float z); // his goal
-GUEST_ROUTINE(0x8002C43C, character_store_191c_1920);
+void character_goal_set(Ptr<Character> enemy, float x, float z); // his goal
+GUEST_ROUTINE(0x8002C43C, character_goal_set);
 /// The same, and turns to it within six frames. Returns the turn in each of them.
 float aim_at_point(Ptr<Character> enemy, float x, float z);
 GUEST_ROUTINE(0x8002D968, aim_at_point);
