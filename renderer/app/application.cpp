@@ -129,6 +129,7 @@ SetupResult Application::setup() {
     state = std::make_unique<State>(core.rdram, core.miIntrReg, core.checkInterrupts);
     screenUpdates = std::make_unique<ScreenUpdates>(*state);
     frameSubmission = std::make_unique<FrameSubmission>(*state);
+    frameSubmission->beforeHandOver = [this](WorkloadRecord& frame) { presets.applyTo(frame.drawData); };
     interpreter->setState(state.get());
     interpreter->gbiManager.allowNameDetection = true;
     if (!options.offscreenSize) appWindow = std::make_unique<ApplicationWindow>(core.window, *this);

@@ -10,6 +10,7 @@
 #include "renderer/frame/workload_queue.hpp"
 #include "renderer/gpu/offscreen_swap_chain.hpp"
 #include "renderer/hle/gbi_manager.hpp"
+#include "renderer/presets/frame_presets.hpp"
 #include "renderer/shaders/raster_shader_cache.hpp"
 
 #include <SDL_events.h>
@@ -103,6 +104,7 @@ public:
     EmulatorConfiguration emulatorConfig;
     EnhancementConfiguration enhancementConfig;
     GraphicsAPI graphicsAPI = GraphicsAPI::Automatic; // the one in use, once set up
+    Presets presets;                                  // what they change is seen from the next frame on
 
     SetupResult setup();
     /// Stops all threads and lets go of the GPU.

@@ -27,14 +27,4 @@ void to_json(nlohmann::json& json, const ImageDescriptor& image) {
     json = {{"address", image.address}, {"fmt", image.fmt}, {"siz", image.siz}, {"width", image.width}};
 }
 
-bool PresetBase::readJson(const nlohmann::json& json) {
-    enabled = json.value("enabled", false);
-    return true;
-}
-
-bool PresetBase::writeJson(nlohmann::json& json) const {
-    json["enabled"] = enabled;
-    return true;
-}
-
 } // namespace Ulvo

@@ -18,15 +18,4 @@ void readFloat4Json(const nlohmann::json& json, float4& v);
 void to_json(nlohmann::json& json, const TileDescriptor& tile);
 void to_json(nlohmann::json& json, const ImageDescriptor& image);
 
-/// What all presets have in common.
-class PresetBase {
-public:
-    virtual ~PresetBase() = default;
-
-    virtual bool readJson(const nlohmann::json& json);
-    virtual bool writeJson(nlohmann::json& json) const;
-
-    bool enabled = false;
-};
-
 } // namespace Ulvo

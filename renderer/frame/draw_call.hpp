@@ -78,9 +78,10 @@ struct DrawCall {
 
     // Filled when the frame is submitted.
     RenderParams renderParams;
-    uint32_t rawVertexStart = 0; // for rectangles and triangles that are in place already
-    uint32_t faceIndexStart = 0; // for all others
-    uint32_t highlightColor = 0; // RGBA, 0 for none
+    uint32_t rawVertexStart = 0;      // for rectangles and triangles that are in place already
+    uint32_t faceIndexStart = 0;      // for all others
+    uint32_t highlightColor = 0;      // RGBA, 0 for none
+    bool interpolationEnabled = true; // it moves in frames between the game's own
 
     uint32_t otherModeL() const { return uint32_t(otherMode); }
     uint32_t otherModeH() const { return uint32_t(otherMode >> 32); }

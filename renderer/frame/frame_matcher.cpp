@@ -162,6 +162,7 @@ Draws findDraws(const MatchedFrame& frame, const Camera& camera) {
     Draws draws;
     for (const Projection* projection : camera.projections)
         for (const DrawCall& call : projection->drawCalls) {
+            if (!call.interpolationEnabled) continue;
             Draw draw{&call};
             uint32_t ids = 0;
             for (uint32_t i = call.minWorldIndex; i <= call.maxWorldIndex; ++i) {

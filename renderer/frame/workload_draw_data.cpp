@@ -76,6 +76,8 @@ void WorkloadDrawData::reset() {
     blendedTiles.clear();
     viewportOrigins.clear();
     transformGroups.clear();
+    materials.clear();
+    sceneLights.clear();
     for (auto* indices : {&viewProjGroupIndices, &worldGroupIndices, &worldSegmentedAddresses, &worldPhysicalAddresses,
                           &worldFirstVertices})
         indices->clear();

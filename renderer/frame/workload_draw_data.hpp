@@ -12,6 +12,7 @@
 #include "renderer/common/math.hpp"
 #include "renderer/frame/draw_call.hpp"
 #include "renderer/frame/load_operation.hpp"
+#include "renderer/frame/materials.hpp"
 #include "renderer/gpu/render_worker.hpp"
 #include "renderer/motion/transform_interpolation.hpp"
 #include "renderer/shaders/gpu_records.hpp"
@@ -138,6 +139,10 @@ struct WorkloadDrawData {
     std::vector<uint32_t> worldSegmentedAddresses; // where the game keeps the matrix
     std::vector<uint32_t> worldPhysicalAddresses;
     std::vector<uint32_t> worldFirstVertices;
+
+    // Of presets.
+    std::vector<MaterialAttributes> materials; // one a draw call, or none
+    std::vector<LightDescription> sceneLights;
 
     // What the vertex passes make, one element a vertex.
     OutputBuffer screenPosBuffer, texCoordBuffer, shadedColorBuffer; // float4, float2, float4

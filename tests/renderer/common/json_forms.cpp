@@ -40,16 +40,3 @@ TEST(JsonForms, TilesAndImagesAreWrittenWhole) {
     EXPECT_EQ(json(ImageDescriptor{.address = 0x80000000, .fmt = 4, .siz = 1, .width = 64}).dump(),
               R"({"address":2147483648,"fmt":4,"siz":1,"width":64})");
 }
-
-TEST(JsonForms, PresetsAreOffUnlessTheirFileSaysSo) {
-    PresetBase preset;
-    preset.enabled = true;
-    json written = json::object();
-    preset.writeJson(written);
-    EXPECT_EQ(written.dump(), R"({"enabled":true})");
-    preset.readJson(json::object());
-    EXPECT_FALSE(preset.enabled);
-    preset.readJson(written);
-    EXPECT_TRUE(preset.enabled);
-    EXPECT_THROW(preset.readJson(json::parse(R"({"enabled": 1})")), json::type_error);
-}
