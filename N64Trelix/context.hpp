@@ -138,7 +138,11 @@ struct TranslationContext : ModDeclarations {
     bool always_lookup_jal_targets = false; // direct calls are looked up when they are made
     bool trace_mode = false;                // C text says which functions run
 
-    u32 add_function(CodeFunction function); // enters it into the three lists
+    u32 add_function(CodeFunction function);               // enters it into the three lists
+    u32 load_address(const CodeFunction& function) const { // where the game finds it
+        const CodeSection& section = sections[function.section_index];
+        return function.vram - section.vram + section.load_address;
+    }
 };
 
 } // namespace N64Trelix

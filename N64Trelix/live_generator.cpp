@@ -1,0 +1,852 @@
+#include "N64Trelix/live_generator.hpp"
+
+#include "N64Trelix/register_cache.hpp"
+#include "N64Trelix/translation.hpp"
+#include "N64Trelix/unwind_record.hpp"
+
+#include <algorithm>
+#include <cfenv>
+#include <cmath>
+#include <cstdio>
+#include <deque>
+#include <fmt/format.h>
+
+namespace N64Trelix {
+
+using namespace asmjit;
+using namespace asmjit::x86;
+
+namespace {
+
+// --- functions that the code calls -----------------------------------------------------------------------------------
+
+void unbound_call(u8*, trelix_context*) {
+    std::fprintf(stderr, "Translated code called a function that nobody bound\n");
+    vesperin::exit_with_error();
+}
+
+void unexpected_syscall(u8*, trelix_context*, u32 address) {
+    std::fprintf(stderr, "Encountered syscall at original vram 0x%08X\n", address);
+    vesperin::end_process(1);
+}
+
+constexpr int rounding_modes[] = {FE_TONEAREST, FE_TOWARDZERO, FE_UPWARD, FE_DOWNWARD}; // as the console numbers them
+u64 get_rounding_mode() { return u64(std::ranges::find(rounding_modes, std::fegetround()) - rounding_modes); }
+void set_rounding_mode(u32 control) { std::fesetround(rounding_modes[control & 3]); }
+
+// Rounding that the host has no instruction for. What doesn't fit becomes what the host makes of it.
+template <class Float> s32 round_away(Float value) { return s32(std::lround(value)); }
+template <class Float> s32 round_up(Float value) { return guest::to_s32(std::ceil(value)); }
+template <class Float> s32 round_down(Float value) { return guest::to_s32(std::floor(value)); }
+
+// --- places ----------------------------------------------------------------------------------------------------------
+
+/// Where a word of a section lies.
+struct Place {
+    u16 section;
+    u32 offset;
+    auto operator<=>(const Place&) const = default;
+};
+
+/// Where jumps by register may lead in one function: native addresses by word from the first target on.
+struct JumpTargets {
+    u32 first_address; // in guest memory
+    std::vector<Label> labels;
+    std::vector<u64> addresses; // 0: no target
+};
+
+/// The memory that translated code lives in.
+struct Code {
+    JitRuntime runtime;
+    void* start = nullptr;
+    std::deque<JumpTargets> jump_targets;
+    std::optional<UnwindRecord> unwind_record;
+
+    Code() = default;
+    Code(const Code&) = delete;
+    Code& operator=(const Code&) = delete;
+    ~Code() {
+        unwind_record.reset();
+        if (start) runtime.release(start);
+    }
+};
+
+// --- the generator ---------------------------------------------------------------------------------------------------
+
+/// Registers of the code: rbx is where guest address 0 would lie, r12 the context; r13 is the float condition, r14 and
+/// r15 are hi and lo. rax, rcx and rdx are for everybody, and the others are the cache's.
+class LiveGenerator final : public Generator {
+public:
+    LiveGenerator(const TranslationContext& c, const LiveGeneratorInputs& i) : context(c), inputs(i) {
+        holder.init(code->runtime.environment());
+        holder.attach(&a);
+        if (!inputs.syscall_handler) inputs.syscall_handler = unexpected_syscall;
+        for (size_t function = 0; function < context.functions.size(); ++function) entries.push_back(a.newLabel());
+        output.import_calls.assign(context.import_symbols.size(), unbound_call);
+        output.event_calls.assign(context.event_symbols.size(), unbound_call);
+        find_places();
+    }
+
+    std::optional<LiveGeneratorOutput> finish() {
+        if (is_refused || code->runtime.add(&code->start, &holder) != kErrorOk) return std::nullopt;
+        const auto address_of = [&](const Label& label) {
+            return u64(code->start) + holder.labelOffsetFromBase(label);
+        };
+        for (JumpTargets& targets : code->jump_targets)
+            for (const Label& label : targets.labels)
+                targets.addresses.push_back(label.isValid() ? address_of(label) : 0);
+        for (const Label& entry : entries)
+            output.functions.push_back(reinterpret_cast<TranslatedFunction*>(address_of(entry)));
+        code->unwind_record.emplace(code->start, holder.codeSize());
+        output.code = std::move(code);
+        return std::move(output);
+    }
+
+    bool writes_text() const override { return false; }
+    std::vector<u32> find_jump_targets(const TranslationContext&, u32 function_index) override {
+        const CodeFunction& function = context.functions[function_index];
+        const CodeSection& section = context.sections[function.section_index];
+        const u32 start = function.vram - section.vram, size = 4 * u32(function.words.size());
+        const auto first =
+            std::ranges::upper_bound(named_places, Place{function.section_index, start}); // not its start
+        std::vector<u32> targets;
+        for (auto place = first; place != named_places.end() && place->section == function.section_index; ++place) {
+            if (place->offset - start >= size) break;
+            if ((place->offset - start) % 4 == 0) targets.push_back(section.vram + place->offset);
+        }
+        if (targets.empty()) return targets;
+
+        JumpTargets& table = code->jump_targets.emplace_back();
+        table.first_address = targets.front() - section.vram + section.load_address;
+        table.labels.resize((targets.back() - targets.front()) / 4 + 1);
+        for (const u32 target : targets)
+            table.labels[(target - targets.front()) / 4] = label({CodeLabel::place, target});
+        jump_targets = &table;
+        return targets;
+    }
+
+    // --- functions ---------------------------------------------------------------------------------------------------
+
+    void emit_function_start(const std::string&, u32 function_index) override {
+        function_address = context.functions[function_index].vram;
+        place_labels.assign(context.functions[function_index].words.size(), Label());
+        other_labels.clear();
+        jump_targets = nullptr;
+        cache.forget();
+
+        a.bind(entries[function_index]);
+        for (const Gpq& saved : {rbx, r12, r13, r14, r15}) a.push(saved); // calls find the stack aligned now
+        a.mov(ebx, 0x80000000);
+        a.add(rbx, rdi);
+        a.mov(r12, rsi);
+        for (const Gpd& zeroed : {r13d, r14d, r15d}) a.xor_(zeroed, zeroed);
+    }
+    void emit_function_end() override { leave(); }
+    void emit_return(const TranslationContext&, u32) override { leave(); }
+
+    void emit_function_call(const TranslationContext&, u32 function_index) override {
+        pass_arguments();
+        a.call(entries[function_index]);
+        cache.forget();
+    }
+    void emit_function_call_reference_symbol(const TranslationContext&, u16 section_index, u32 symbol_index,
+                                             u32 target_section_offset) override {
+        if (section_index == import_section) return call_through(&output.import_calls[symbol_index]);
+        const auto call = find_reference_call({section_index, target_section_offset});
+        call_through(&call->target);
+    }
+    void emit_trigger_event(u32 event_index) override { call_through(&output.event_calls[event_index]); }
+    void emit_function_call_lookup(u32 address) override {
+        a.mov(edi, address);
+        call_found_function();
+    }
+    void emit_function_call_by_register(int reg) override {
+        a.mov(edi, cache.get(reg).r32());
+        call_found_function();
+    }
+    void emit_named_function_call(const std::string& function_name) override {
+        refuse("a call of what is no function: " + function_name);
+    }
+
+    void emit_jump_by_register(int reg) override {
+        if (jump_targets) {
+            const Label outside = a.newLabel();
+            a.mov(eax, cache.get(reg).r32());
+            a.sub(eax, jump_targets->first_address);
+            a.cmp(eax, 4 * u32(jump_targets->labels.size()));
+            a.jae(outside);
+            a.test(al, 3);
+            a.jnz(outside);
+            // The addresses are known later, but their number is, and so is where they will lie.
+            jump_targets->addresses.reserve(jump_targets->labels.size());
+            a.mov(rcx, u64(jump_targets->addresses.data()));
+            a.mov(rcx, qword_ptr(rcx, rax, 1)); // 8 bytes for each word of code
+            a.test(rcx, rcx);
+            a.jz(outside);
+            a.jmp(rcx);
+            a.bind(outside);
+        }
+        emit_function_call_by_register(reg);
+        leave();
+    }
+
+    // --- jumps -------------------------------------------------------------------------------------------------------
+
+    void emit_goto(CodeLabel target) override { a.jmp(label(target)); }
+    void emit_label(CodeLabel placed) override {
+        a.bind(label(placed));
+        cache.forget();
+    }
+
+    void emit_branch(const BinaryOperation& comparison, const InstructionOperands& operands,
+                     CodeLabel target) override {
+        const CondCode condition = compare(comparison, operands);
+        a.j(condition, label(target));
+    }
+    void emit_branch_condition(const BinaryOperation& comparison, const InstructionOperands& operands) override {
+        const CondCode condition = compare(comparison, operands);
+        branch_end = a.newLabel();
+        a.j(negateCond(condition), branch_end);
+        known_before_branch = cache.known();
+    }
+    void emit_branch_close() override { // the block before it ends with a jump
+        a.bind(branch_end);
+        cache.restore(known_before_branch);
+    }
+
+    // Jump tables are for text.
+    void emit_jtbl_addend_declaration(const JumpTableInfo&, int) override { refuse("a jump table"); }
+    void emit_switch(const TranslationContext&, const JumpTableInfo&, int) override { refuse("a jump table"); }
+    void emit_case(u32, CodeLabel) override {}
+    void emit_switch_error(u32, u32) override {}
+    void emit_switch_close() override {}
+
+    // --- instructions with an operation ------------------------------------------------------------------------------
+
+    void process_binary_op(const BinaryOperation& operation, const InstructionOperands& operands) override {
+        using enum BinaryOpType;
+        const BinaryOpType type = operation.type;
+        const auto [left, right] = operation.operands;
+        if (operation.output == OperandKind::Cop1cs) return compare_floats(type, operands);
+        if (is_float(operation.output) && type != LoadWord && type != LoadDouble)
+            return float_operation(type, operands);
+        const int output_register = operation.output == OperandKind::Rd ? operands.rd : operands.rt;
+        if (!is_float(operation.output) && output_register == 0) return;
+        if (type >= LoadDouble && type <= LoadWordRight) return load(type, operation.output, operands);
+        if (type >= Sll32 && type <= Sra64) return shift(type, right, operands);
+
+        const Gpq first = cache.get(left == OperandKind::Rs ? operands.rs : operands.rt);
+        if (right == OperandKind::Rt) {
+            const Gpq second = cache.get(operands.rt);
+            calculate(type, output_register, first, second, operation.unary_ops[0] == UnaryOpType::ToS64);
+        } else if (const auto value = immediate(right, operands)) {
+            calculate(type, output_register, first, Imm(*value), operation.unary_ops[0] == UnaryOpType::ToS64);
+        }
+    }
+
+    void process_unary_op(const UnaryOperation& operation, const InstructionOperands& operands) override {
+        using enum UnaryOpType;
+        const OperandKind output = operation.output, input = operation.input;
+        if (is_float(output) && is_float(input)) return convert_float(operation, operands);
+        if ((output == OperandKind::Rd && operands.rd == 0) || (output == OperandKind::Rt && operands.rt == 0)) return;
+
+        if (operation.type == Lui) {
+            s32 value = operands.imm16 << 16;
+            if (RelocType(operands.reloc_type) == RelocType::high_half)
+                value = s32((relocated_address(operands) + 0x8000) & 0xFFFF0000);
+            else if (operands.reloc_type) refuse("an unknown relocation");
+            const Gpq result = cache.take();
+            a.mov(result, s64(value));
+            cache.put(operands.rt, result, true);
+        } else if (output == OperandKind::Hi || output == OperandKind::Lo) {
+            a.mov(output == OperandKind::Hi ? r14 : r15, cache.get(operands.rs));
+        } else if (input == OperandKind::Hi || input == OperandKind::Lo) {
+            const Gpq result = cache.take();
+            a.mov(result, input == OperandKind::Hi ? r14 : r15);
+            cache.put(operands.rd, result, false);
+        } else if (is_float(output)) { // mtc1, dmtc1
+            const Gpq value = cache.get(operands.rt);
+            if (is_lower_word(output)) a.mov(lower_word(operands.fs), value.r32());
+            else a.mov(float_slot(operands.fs, 8), value);
+        } else { // mfc1, dmfc1
+            const Gpq result = cache.take();
+            if (is_lower_word(input)) a.movsxd(result, lower_word(operands.fs));
+            else a.mov(result, float_slot(operands.fs, 8));
+            cache.put(operands.rt, result, is_lower_word(input));
+        }
+    }
+
+    void process_store_op(const StoreOperation& operation, const InstructionOperands& operands) override {
+        using enum StoreOpType;
+        const auto offset = immediate(OperandKind::ImmS16, operands);
+        if (!offset) return;
+        const auto value = [&] { return cache.get(operands.rt); };
+        const auto store_double = [&](const auto& from) { // the upper word comes first
+            a.mov(rdx, from);
+            a.rol(rdx, 32);
+            a.mov(memory(operands.rs, *offset, 8), rdx);
+        };
+        switch (operation.type) {
+        case SD: return store_double(value());
+        case SDC1: return store_double(float_slot(operands.ft, 8));
+        case SW: {
+            const Gpd word = value().r32();
+            a.mov(memory(operands.rs, *offset, 4), word);
+            return;
+        }
+        case SWC1:
+            a.mov(edx, lower_word(operands.ft));
+            a.mov(memory(operands.rs, *offset, 4), edx);
+            return;
+        case SH: {
+            const Gpw half = value().r16();
+            a.mov(memory(operands.rs, *offset, 2), half);
+            return;
+        }
+        case SB: {
+            const Gpb byte = value().r8();
+            a.mov(memory(operands.rs, *offset, 1), byte);
+            return;
+        }
+        case SWL: return access_partially({.loads = false, .left = true, .size = 4}, *offset, operands);
+        case SWR: return access_partially({.loads = false, .left = false, .size = 4}, *offset, operands);
+        case SDL: return access_partially({.loads = false, .left = true, .size = 8}, *offset, operands);
+        case SDR: return access_partially({.loads = false, .left = false, .size = 8}, *offset, operands);
+        }
+    }
+
+    // --- all others --------------------------------------------------------------------------------------------------
+
+    void emit_muldiv(Id instruction, int left, int right) override {
+        const Gpq first = cache.get(left), second = cache.get(right);
+        a.mov(rax, first);
+        switch (instruction) {
+        case Id::mult:
+        case Id::multu:
+            if (instruction == Id::mult) a.imul(second.r32());
+            else a.mul(second.r32());
+            a.movsxd(r15, eax);
+            a.movsxd(r14, edx);
+            return;
+        case Id::dmult:
+        case Id::dmultu:
+            if (instruction == Id::dmult) a.imul(second);
+            else a.mul(second);
+            a.mov(r15, rax);
+            a.mov(r14, rdx);
+            return;
+        case Id::div:
+        case Id::divu: return divide(second.r32(), eax, edx, instruction == Id::div);
+        case Id::ddiv:
+        case Id::ddivu: return divide(second, rax, rdx, instruction == Id::ddiv);
+        default: refuse("an unknown multiplication");
+        }
+    }
+
+    void emit_cop0_status_read(int reg) override {
+        a.mov(rdi, r12);
+        call_for_result(inputs.cop0_status_read, reg);
+    }
+    void emit_cop0_status_write(int reg) override {
+        const Gpd value = cache.get(reg).r32();
+        if (value != esi) a.mov(esi, value);
+        a.mov(rdi, r12);
+        call_host(inputs.cop0_status_write);
+    }
+    void emit_cop1_cs_read(int reg) override { call_for_result(get_rounding_mode, reg); }
+    void emit_cop1_cs_write(int reg) override {
+        a.mov(edi, cache.get(reg).r32());
+        call_host(set_rounding_mode);
+    }
+
+    void emit_syscall(u32 address) override {
+        pass_arguments();
+        a.mov(edx, address);
+        call_host(inputs.syscall_handler);
+    }
+    void emit_do_break(u32 address) override {
+        a.mov(edi, address);
+        call_host(inputs.do_break);
+    }
+    void emit_pause_self() override {
+        pass_arguments();
+        call_host(inputs.pause_self);
+    }
+
+    void emit_check_fr(int) override {}
+    void emit_check_nan(int, bool) override {}
+    void emit_comment(const Instruction&) override {}
+    void emit_text(std::string_view) override {}
+
+private:
+    void refuse(const std::string& what) {
+        if (!is_refused) fmt::print(stderr, "Can't translate {}\n", what);
+        is_refused = true;
+    }
+
+    // --- places ------------------------------------------------------------------------------------------------------
+
+    /// What data names, and what of the game is called.
+    void find_places() {
+        for (const CodeSection& section : context.sections)
+            for (const SectionReloc& reloc : section.relocs) {
+                const Place place{reloc.target_section, reloc.target_section_offset};
+                if (!reloc.reference && (reloc.type == RelocType::word || reloc.type == RelocType::high_half))
+                    named_places.push_back(place);
+                if (reloc.type == RelocType::call && reloc.reference && place.section < event_section)
+                    output.reference_symbol_calls.push_back({place.section, place.offset, unbound_call});
+            }
+        std::ranges::sort(named_places);
+        const auto repeated = std::ranges::unique(named_places);
+        named_places.erase(repeated.begin(), repeated.end());
+        auto& calls = output.reference_symbol_calls;
+        std::ranges::sort(calls, {}, place_of);
+        const auto repeated_calls = std::ranges::unique(calls, {}, place_of);
+        calls.erase(repeated_calls.begin(), repeated_calls.end());
+    }
+    static Place place_of(const ReferenceSymbolCall& call) { return {call.section_index, call.section_offset}; }
+    std::vector<ReferenceSymbolCall>::iterator find_reference_call(Place place) {
+        return std::ranges::lower_bound(output.reference_symbol_calls, place, {}, place_of);
+    }
+
+    Label& label(CodeLabel wanted) {
+        Label& found = wanted.kind == CodeLabel::place ? place_labels[(wanted.number - function_address) / 4]
+                                                       : other_labels[u64(wanted.kind) << 32 | wanted.number];
+        if (!found.isValid()) found = a.newLabel();
+        return found;
+    }
+
+    /// Where the relocation's target lies in guest memory.
+    u32 relocated_address(const InstructionOperands& operands) {
+        const u16 section = operands.reloc_section_index;
+        if (operands.reloc_tag_as_reference && section < context.reference_sections.size())
+            return inputs.reference_section_addresses[section] + operands.reloc_target_section_offset;
+        if (!operands.reloc_tag_as_reference && section < context.sections.size())
+            return context.sections[section].load_address + operands.reloc_target_section_offset;
+        refuse("a relocation to an unknown section");
+        return 0;
+    }
+
+    /// The value that the instruction brings, or nothing when a relocation doesn't fit it.
+    std::optional<s32> immediate(OperandKind kind, const InstructionOperands& operands) {
+        if (operands.reloc_type == 0) return kind == OperandKind::ImmS16 ? s16(operands.imm16) : operands.imm16;
+        if (RelocType(operands.reloc_type) == RelocType::low_half && kind == OperandKind::ImmS16)
+            return s16(relocated_address(operands));
+        refuse("an unknown relocation");
+        return std::nullopt;
+    }
+
+    // --- calls -------------------------------------------------------------------------------------------------------
+
+    void leave() {
+        for (const Gpq& saved : {r15, r14, r13, r12, rbx}) a.pop(saved);
+        a.ret();
+    }
+    void pass_arguments() {
+        a.lea(rdi, ptr(rbx, s32(0x80000000)));
+        a.mov(rsi, r12);
+    }
+    void call_through(TranslatedFunction** place) {
+        pass_arguments();
+        a.mov(rax, u64(place));
+        a.call(qword_ptr(rax));
+        cache.forget();
+    }
+    template <class Function> void call_host(Function* function) {
+        a.mov(rax, reinterpret_cast<u64>(function));
+        a.call(rax);
+        cache.forget();
+    }
+    template <class Function> void call_for_result(Function* function, int reg) {
+        if (reg == 0) return;
+        call_host(function);
+        const Gpq result = cache.take();
+        a.mov(result, rax);
+        cache.put(reg, result, false);
+    }
+    void call_found_function() { // at the address in edi
+        call_host(inputs.get_function);
+        pass_arguments();
+        a.call(rax);
+    }
+
+    // --- integers ----------------------------------------------------------------------------------------------------
+
+    static CondCode condition_of(BinaryOpType type, bool is_signed) {
+        switch (type) {
+        case BinaryOpType::Equal: return CondCode::kEqual;
+        case BinaryOpType::NotEqual: return CondCode::kNotEqual;
+        case BinaryOpType::Less: return is_signed ? CondCode::kSignedLT : CondCode::kUnsignedLT;
+        case BinaryOpType::LessEq: return is_signed ? CondCode::kSignedLE : CondCode::kUnsignedLE;
+        case BinaryOpType::Greater: return is_signed ? CondCode::kSignedGT : CondCode::kUnsignedGT;
+        default: return is_signed ? CondCode::kSignedGE : CondCode::kUnsignedGE;
+        }
+    }
+
+    /// Sets the processor's flags; the condition says when the branch is taken.
+    CondCode compare(const BinaryOperation& comparison, const InstructionOperands& operands) {
+        const auto [left, right] = comparison.operands;
+        if (left == OperandKind::Cop1cs) {
+            a.test(r13d, r13d);
+        } else {
+            const Gpq first = cache.get(operands.rs);
+            if (right == OperandKind::Zero || operands.rt == 0) a.test(first, first);
+            else a.cmp(first, cache.get(operands.rt));
+        }
+        return condition_of(comparison.type, comparison.unary_ops[0] == UnaryOpType::ToS64);
+    }
+
+    /// `right` is a register or a number.
+    template <class Right> void calculate(BinaryOpType type, int output, Gpq left, const Right& right, bool is_signed) {
+        using enum BinaryOpType;
+        const Gpq result = cache.take();
+        const auto combine = [&](auto&& operation) {
+            a.mov(result, left);
+            operation();
+        };
+        bool is_word = false; // only the lower half counts
+        switch (type) {
+        case Add32:
+        case Add64:
+            is_word = type == Add32;
+            if constexpr (std::is_same_v<Right, Gpq>) a.lea(result, ptr(left, right));
+            else a.lea(result, ptr(left, s32(right.value())));
+            break;
+        case Sub32:
+        case Sub64:
+            is_word = type == Sub32;
+            combine([&] { a.sub(result, right); });
+            break;
+        case And: combine([&] { a.and_(result, right); }); break;
+        case Or: combine([&] { a.or_(result, right); }); break;
+        case Xor: combine([&] { a.xor_(result, right); }); break;
+        case Nor:
+            combine([&] { a.or_(result, right); });
+            a.not_(result);
+            break;
+        default:
+            a.xor_(result.r32(), result.r32());
+            a.cmp(left, right);
+            a.set(condition_of(type, is_signed), result.r8());
+            return cache.put(output, result, true);
+        }
+        if (is_word) a.movsxd(result, result.r32());
+        cache.put(output, result, is_word);
+    }
+
+    void shift(BinaryOpType type, OperandKind amount, const InstructionOperands& operands) {
+        using enum BinaryOpType;
+        const Gpq value = cache.get(operands.rt);
+        const bool is_wide = type == Sll64 || type == Srl64 || type == Sra64;
+        const auto shift_by = [&](const auto& by) {
+            const Gpq result = cache.take();
+            a.mov(result, value);
+            switch (type) {
+            case Sll32: a.shl(result.r32(), by); break;
+            case Srl32: a.shr(result.r32(), by); break;
+            case Sll64: a.shl(result, by); break;
+            case Srl64: a.shr(result, by); break;
+            default: a.sar(result, by); break; // of 32 bits as well: the upper half moves in
+            }
+            if (!is_wide) a.movsxd(result, result.r32());
+            cache.put(operands.rd, result, !is_wide);
+        };
+        if (amount == OperandKind::Rs) {
+            a.mov(ecx, cache.get(operands.rs).r32());
+            if (type == Sra32) a.and_(ecx, 31);
+            shift_by(cl);
+        } else {
+            shift_by(Imm(operands.sa + (amount == OperandKind::Sa32 ? 32 : 0)));
+        }
+    }
+
+    /// rax by the divisor, into hi and lo. Nothing that a program divides by may stop the host.
+    template <class Register> void divide(Register divisor, Register low, Register high, bool is_signed) {
+        const Label by_zero = a.newLabel(), by_minus_one = a.newLabel(), end = a.newLabel();
+        const auto keep = [&](const Gpq& to, const Register& from) {
+            if constexpr (std::is_same_v<Register, Gpd>) a.movsxd(to, from);
+            else a.mov(to, from);
+        };
+        a.test(divisor, divisor);
+        a.jz(by_zero);
+        if (is_signed) {
+            a.cmp(divisor, -1);
+            a.je(by_minus_one);
+            if constexpr (std::is_same_v<Register, Gpd>) a.cdq();
+            else a.cqo();
+            a.idiv(divisor);
+        } else {
+            a.xor_(edx, edx);
+            a.div(divisor);
+        }
+        keep(r15, low);
+        keep(r14, high);
+        a.jmp(end);
+        if (is_signed) {
+            a.bind(by_minus_one); // the smallest number stays as it is
+            a.neg(low);
+            keep(r15, low);
+            a.xor_(r14d, r14d);
+            a.jmp(end);
+        }
+        a.bind(by_zero); // leaves the dividend, and -1, or 1 when that is negative
+        keep(r14, low);
+        a.mov(r15, -1);
+        if (is_signed) {
+            a.test(r14, r14);
+            a.jns(end);
+            a.mov(r15d, 1);
+        }
+        a.bind(end);
+    }
+
+    // --- memory ------------------------------------------------------------------------------------------------------
+
+    /// Words lie in the host's byte order, so bytes and halfwords have changed places. Only the lower half of an
+    /// address counts: nothing gets further than 32 KiB out of the guest's address space, which is kept free on either
+    /// side.
+    Mem memory(int base, s32 offset, u32 size) {
+        const Gpq address = cache.get_address(base);
+        if (size >= 4) return ptr(rbx, address, 0, offset, size);
+        a.lea(rax, ptr(address, offset));
+        a.xor_(rax, size == 1 ? 3 : 2);
+        return ptr(rbx, rax, 0, 0, size);
+    }
+
+    void load(BinaryOpType type, OperandKind output, const InstructionOperands& operands) {
+        using enum BinaryOpType;
+        const auto offset = immediate(OperandKind::ImmS16, operands);
+        if (!offset) return;
+        const auto from = [&](u32 size) { return memory(operands.rs, *offset, size); };
+        if (is_float(output)) {
+            if (type == LoadWord) {
+                a.mov(edx, from(4));
+                a.mov(lower_word(operands.ft), edx);
+            } else {
+                a.mov(rdx, from(8));
+                a.rol(rdx, 32);
+                a.mov(float_slot(operands.ft, 8), rdx);
+            }
+            return;
+        }
+        const auto load_with = [&](u32 size, auto&& move) {
+            const Mem place = from(size);
+            const Gpq result = cache.take();
+            move(result, place);
+            cache.put(operands.rt, result, type != LoadDouble && type != LoadWordUnsigned);
+        };
+        switch (type) {
+        case LoadDouble:
+            return load_with(8, [&](Gpq result, const Mem& place) {
+                a.mov(result, place);
+                a.rol(result, 32);
+            });
+        case LoadWord: return load_with(4, [&](Gpq result, const Mem& place) { a.movsxd(result, place); });
+        case LoadWordUnsigned: return load_with(4, [&](Gpq result, const Mem& place) { a.mov(result.r32(), place); });
+        case LoadHalf: return load_with(2, [&](Gpq result, const Mem& place) { a.movsx(result, place); });
+        case LoadHalfUnsigned: return load_with(2, [&](Gpq result, const Mem& place) { a.movzx(result.r32(), place); });
+        case LoadByte: return load_with(1, [&](Gpq result, const Mem& place) { a.movsx(result, place); });
+        case LoadByteUnsigned: return load_with(1, [&](Gpq result, const Mem& place) { a.movzx(result.r32(), place); });
+        case LoadWordLeft: return access_partially({.loads = true, .left = true, .size = 4}, *offset, operands);
+        case LoadWordRight: return access_partially({.loads = true, .left = false, .size = 4}, *offset, operands);
+        case LoadDoubleLeft: return access_partially({.loads = true, .left = true, .size = 8}, *offset, operands);
+        default: return access_partially({.loads = true, .left = false, .size = 8}, *offset, operands);
+        }
+    }
+
+    struct PartialAccess {
+        bool loads, left;
+        int size;
+    };
+    /// lwl, swr and their kin merge the aligned word with the register, one of them shifted.
+    void access_partially(PartialAccess form, s32 offset, const InstructionOperands& operands) {
+        const Gpq address = cache.get_address(operands.rs), value = cache.get(operands.rt);
+        const Gpq reg_q = cache.take(), mask_q = cache.take();
+        const bool is_wide = form.size == 8;
+        const Gp word = is_wide ? Gp(rdx) : Gp(edx), reg = is_wide ? Gp(reg_q) : Gp(reg_q.r32()),
+                 mask = is_wide ? Gp(mask_q) : Gp(mask_q.r32());
+        a.lea(rax, ptr(address, offset));
+        a.mov(ecx, eax);
+        a.and_(ecx, form.size - 1);
+        if (!form.left) a.xor_(ecx, form.size - 1);
+        a.shl(ecx, 3);
+        a.and_(rax, -form.size);
+        a.mov(word, ptr(rbx, rax));
+        if (is_wide) a.rol(word, 32); // the upper half comes first
+        a.mov(reg_q, value);
+        a.mov(mask, -1);
+        const Gp& shifted = form.loads ? word : reg;
+        const Gp& kept = form.loads ? reg : word;
+        for (const Gp& each : {shifted, mask}) // loads shift as their name says, stores the other way
+            if (form.left == form.loads) a.shl(each, cl);
+            else a.shr(each, cl);
+        a.not_(mask);
+        a.and_(kept, mask);
+        a.or_(kept, shifted);
+        if (form.loads) {
+            if (!is_wide) a.movsxd(reg_q, reg_q.r32());
+            cache.put(operands.rt, reg_q, !is_wide);
+        } else {
+            if (is_wide) a.rol(word, 32);
+            a.mov(ptr(rbx, rax), word);
+        }
+    }
+
+    // --- floats ------------------------------------------------------------------------------------------------------
+
+    static Mem float_slot(int reg, u32 size) { return ptr(r12, s32(offsetof(trelix_context, f)) + 8 * reg, size); }
+    /// Where odd registers lie depends on the processor's mode.
+    Mem lower_word(int reg) {
+        if (reg % 2 == 0) return float_slot(reg, 4);
+        a.mov(rcx, qword_ptr(r12, s32(offsetof(trelix_context, f_odd))));
+        return dword_ptr(rcx, (reg - 1) * 2 * 4);
+    }
+
+    void float_operation(BinaryOpType type, const InstructionOperands& operands) {
+        using enum BinaryOpType;
+        const auto calculate_with = [&](u32 size, auto&& load_operand, auto&& operate, auto&& store_result) {
+            load_operand(xmm0, float_slot(operands.fs, size));
+            operate(xmm0, float_slot(operands.ft, size));
+            store_result(float_slot(operands.fd, size), xmm0);
+        };
+        const auto singles = [&](auto&& operate) {
+            calculate_with(
+                4, [&](Xmm to, const Mem& from) { a.movss(to, from); }, operate,
+                [&](const Mem& to, Xmm from) { a.movss(to, from); });
+        };
+        const auto doubles = [&](auto&& operate) {
+            calculate_with(
+                8, [&](Xmm to, const Mem& from) { a.movsd(to, from); }, operate,
+                [&](const Mem& to, Xmm from) { a.movsd(to, from); });
+        };
+        switch (type) {
+        case AddFloat: return singles([&](Xmm to, const Mem& by) { a.addss(to, by); });
+        case SubFloat: return singles([&](Xmm to, const Mem& by) { a.subss(to, by); });
+        case MulFloat: return singles([&](Xmm to, const Mem& by) { a.mulss(to, by); });
+        case DivFloat: return singles([&](Xmm to, const Mem& by) { a.divss(to, by); });
+        case AddDouble: return doubles([&](Xmm to, const Mem& by) { a.addsd(to, by); });
+        case SubDouble: return doubles([&](Xmm to, const Mem& by) { a.subsd(to, by); });
+        case MulDouble: return doubles([&](Xmm to, const Mem& by) { a.mulsd(to, by); });
+        case DivDouble: return doubles([&](Xmm to, const Mem& by) { a.divsd(to, by); });
+        default: refuse("an unknown operation with floats");
+        }
+    }
+
+    /// What isn't a number is neither equal nor less.
+    void compare_floats(BinaryOpType type, const InstructionOperands& operands) {
+        using enum BinaryOpType;
+        a.xor_(r13d, r13d);
+        if (type == False) return;
+        const bool is_equal = type == EqualFloat || type == EqualDouble;
+        const auto compare_with = [&](u32 size, auto&& load_operand, auto&& compare_operands) {
+            load_operand(xmm0, float_slot(operands.ft, size));
+            compare_operands(xmm0, float_slot(operands.fs, size));
+        };
+        if (type <= LessEqFloat)
+            compare_with(
+                4, [&](Xmm to, const Mem& from) { a.movss(to, from); }, [&](Xmm x, const Mem& y) { a.ucomiss(x, y); });
+        else
+            compare_with(
+                8, [&](Xmm to, const Mem& from) { a.movsd(to, from); }, [&](Xmm x, const Mem& y) { a.ucomisd(x, y); });
+        if (is_equal) {
+            a.setnp(cl);
+            a.sete(r13b);
+            a.and_(r13b, cl);
+        } else if (type == LessFloat || type == LessDouble) {
+            a.seta(r13b);
+        } else {
+            a.setae(r13b);
+        }
+    }
+
+    /// From one float register to another.
+    void convert_float(const UnaryOperation& operation, const InstructionOperands& operands) {
+        using enum UnaryOpType;
+        const int from = operands.fs, to = operands.fd;
+        const auto put_word = [&] { a.mov(lower_word(to), eax); };
+        const auto put_long = [&] { a.mov(float_slot(to, 8), rax); };
+        const auto put_single = [&] { a.movss(float_slot(to, 4), xmm0); };
+        const auto put_double = [&] { a.movsd(float_slot(to, 8), xmm0); };
+        const auto change_sign = [&](auto&& change, bool is_double) {
+            const Gp value = is_double ? Gp(rax) : Gp(eax);
+            a.mov(value, float_slot(from, is_double ? 8 : 4));
+            change(value, is_double ? 63 : 31);
+            a.mov(float_slot(to, is_double ? 8 : 4), value);
+        };
+        const auto call = [&](auto* function, bool is_double) {
+            if (is_double) a.movsd(xmm0, float_slot(from, 8));
+            else a.movss(xmm0, float_slot(from, 4));
+            call_host(function);
+            put_word();
+        };
+        a.xorps(xmm0, xmm0); // or some instructions would wait for its old value
+        switch (operation.type) {
+        case None: return change_sign([](const Gp&, int) {}, is_double(operation.output));
+        case NegateFloat: return change_sign([&](const Gp& value, int sign) { a.btc(value, sign); }, false);
+        case NegateDouble: return change_sign([&](const Gp& value, int sign) { a.btc(value, sign); }, true);
+        case AbsFloat: return change_sign([&](const Gp& value, int sign) { a.btr(value, sign); }, false);
+        case AbsDouble: return change_sign([&](const Gp& value, int sign) { a.btr(value, sign); }, true);
+        case SqrtFloat: a.sqrtss(xmm0, float_slot(from, 4)); return put_single();
+        case SqrtDouble: a.sqrtsd(xmm0, float_slot(from, 8)); return put_double();
+
+        case ConvertSFromW: a.cvtsi2ss(xmm0, lower_word(from)); return put_single();
+        case ConvertDFromW: a.cvtsi2sd(xmm0, lower_word(from)); return put_double();
+        case ConvertSFromL: a.cvtsi2ss(xmm0, float_slot(from, 8)); return put_single();
+        case ConvertDFromL: a.cvtsi2sd(xmm0, float_slot(from, 8)); return put_double();
+        case ConvertSFromD: a.cvtsd2ss(xmm0, float_slot(from, 8)); return put_single();
+        case ConvertDFromS: a.cvtss2sd(xmm0, float_slot(from, 4)); return put_double();
+
+        case ConvertWFromS: a.cvtss2si(eax, float_slot(from, 4)); return put_word();
+        case ConvertWFromD: a.cvtsd2si(eax, float_slot(from, 8)); return put_word();
+        case ConvertLFromS: a.cvtss2si(rax, float_slot(from, 4)); return put_long();
+        case ConvertLFromD: a.cvtsd2si(rax, float_slot(from, 8)); return put_long();
+        case TruncateWFromS: a.cvttss2si(eax, float_slot(from, 4)); return put_word();
+        case TruncateWFromD: a.cvttsd2si(eax, float_slot(from, 8)); return put_word();
+
+        case RoundWFromS: return call(round_away<float>, false);
+        case RoundWFromD: return call(round_away<double>, true);
+        case CeilWFromS: return call(round_up<float>, false);
+        case CeilWFromD: return call(round_up<double>, true);
+        case FloorWFromS: return call(round_down<float>, false);
+        case FloorWFromD: return call(round_down<double>, true);
+        default: refuse("an unknown conversion of floats");
+        }
+    }
+
+    const TranslationContext& context;
+    LiveGeneratorInputs inputs;
+    LiveGeneratorOutput output;
+    std::shared_ptr<Code> code = std::make_shared<Code>();
+    bool is_refused = false;
+
+    CodeHolder holder;
+    Assembler a;
+    RegisterCache cache{a, r12};
+    std::vector<Label> entries;      // by function
+    std::vector<Place> named_places; // those that data refers to, in order
+
+    // Of the function that is being made
+    u32 function_address = 0;
+    std::vector<Label> place_labels; // by instruction
+    std::unordered_map<u64, Label> other_labels;
+    JumpTargets* jump_targets = nullptr;
+    Label branch_end;
+    RegisterCache::Copies known_before_branch;
+};
+
+} // namespace
+
+std::optional<LiveGeneratorOutput> translate_live(const TranslationContext& context, const LiveGeneratorInputs& inputs,
+                                                  std::string* failed_function) {
+    LiveGenerator generator(context, inputs);
+    for (u32 i = 0; i < context.functions.size(); ++i)
+        if (!translate_function(generator, context, i, true)) {
+            const CodeFunction& function = context.functions[i];
+            if (failed_function)
+                *failed_function = function.name.empty() ? fmt::format("0x{:08X}", function.vram) : function.name;
+            return std::nullopt;
+        }
+    return generator.finish();
+}
+
+} // namespace N64Trelix
