@@ -35,6 +35,7 @@ void front_end_data();
 void graphics_task_data();
 void hand_weapons_data();
 void maps_data();
+void matches_data();
 void menus_data();
 void menu_pictures_data();
 void math_data();
@@ -66,6 +67,7 @@ static constexpr Data data[]{
     {"graphics tasks", graphics_task_data},
     {"weapons in the hand", hand_weapons_data},
     {"maps", maps_data},
+    {"matches", matches_data},
     {"menus", menus_data},
     {"pictures of menus", menu_pictures_data},
     {"math", math_data},

@@ -28,6 +28,8 @@ inline constexpr Global<0x8016A40E, u8> player_mode_bits;
 enum PlayerMode : u8 {
     one_player = 0x01,
     two_players = 0x02,
+    three_players = 0x04,
+    four_players = 0x08,
     // Kinds of game for one player.
     gauntlet_mode = 0x10,
     one_hit_mode = 0x20,

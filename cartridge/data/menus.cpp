@@ -175,8 +175,8 @@ void put_menus() {
     paint(style.edges[0], 0xC0B8B0FF);
     paint(style.edges[1], 0x605C58FF);
     paint(*style.fill, 0x609090D0);
-    paint(team_colours[0], 0x4080FFFF);
-    paint(team_colours[1], 0xFF6040FF);
+    paint(team_colours[0], 0xFF2D2DFF);
+    paint(team_colours[1], 0x2D2DE1FF);
 }
 
 // --- screens ---------------------------------------------------------------------------------------------------------

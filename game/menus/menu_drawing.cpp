@@ -295,7 +295,7 @@ void LineDrawing::draw_separators(s32 x, s32 width) const {
 bool LineDrawing::is_marked(s32 cell) const {
     const s32 place_of_player = player_places[u32(cell)];
     if (menu.id != MenuId::results_of_two) return place_of_player == s32(item.label.value()) - s32(first);
-    return match_settings->option_a == s32(item.label.value()) - s32(survive) + 1 && place_of_player == 0;
+    return match_settings->rules_for_two == s32(item.label.value()) - s32(survive) + 1 && place_of_player == 0;
 }
 void LineDrawing::draw_cells(s32 column, s32 x) const {
     const s32 width = item.widths[column], cell = (width + gap) / menu.parameter;

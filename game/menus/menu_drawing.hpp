@@ -75,6 +75,5 @@ inline constexpr Global<0x801121AC, Sprite2D> gauge_sprite;
 inline constexpr Global<0x8011215C, Sprite2D> controller_sprite;
 
 inline constexpr GlobalArray<0x8011C9F8, Colour, 2> team_colours;
-inline constexpr GlobalArray<0x80111EA0, s32, 4> player_places; // 0 has won
 
 } // namespace game

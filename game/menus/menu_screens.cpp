@@ -170,8 +170,8 @@ void Setup::enter(Screen screen, Screen from) {
                                                  : 6);
     case Screen::match_rules:
         plain(match_rules_title);
-        if (for_two) return show(MenuId::rules_for_two, -1, 56, match.option_a - 1);
-        return show(MenuId::rules_for_more, -1, 60, match.option_b - 1);
+        if (for_two) return show(MenuId::rules_for_two, -1, 56, match.rules_for_two - 1);
+        return show(MenuId::rules_for_more, -1, 60, match.rules_for_more - 1);
     case Screen::match_maps:
         plain(match_maps_title);
         return show(for_two ? MenuId::maps_for_two : MenuId::maps_for_more, 30, 60,

@@ -50,8 +50,7 @@ double reach(const Character& player, const Character& other) {
 void player_choose_lock_on_target(Ptr<Character> at) {
     const Character& player = *at;
     const auto number = u32(player.number);
-    constexpr u8 match_without_targets = 4;
-    if (!player_mode_bits.has(one_player) && match_settings->type == match_without_targets) {
+    if (!player_mode_bits.has(one_player) && match_settings->type == catch_the_lights) {
         locked_targets[number] = null;
         return;
     }

@@ -44,7 +44,7 @@ bool breaks_at_once(const BrokenThing& thing) {
 }
 
 void score(const BrokenThing& thing, s32 points) {
-    constexpr u8 match_runs = 16, last_one_standing = 1;
+    constexpr u8 match_runs = 16;
     if (!player_mode_bits.has(one_player) && match_phase == match_runs && match_settings->type == last_one_standing)
         player_scores[u32(thing.breaker) % player_scores.count] += points;
 }

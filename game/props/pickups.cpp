@@ -150,7 +150,6 @@ void take_in_match(const Prop& thing, const Character& player, s32 page) {
 } // namespace
 
 void prop_timer_trigger(Ptr<ObjectSlot> slot, s32 item, s32 page) {
-    constexpr u8 seven_colours = 3;
     constexpr s16 absence = 900;
     const Prop& thing = *slot->record.as<Prop>();
     const bool alone = player_mode_bits.has(one_player);

@@ -89,7 +89,6 @@ void suit_game(const Prop& prop) {
         if (!(prop_memory(prop.memory) & was_set_up)) prop_remember(prop.memory, was_set_up | hidden);
         if (prop_memory(prop.memory) & hidden) prop.presence = Body::gone;
     }
-    constexpr u8 seven_colours = 3;
     const bool is_weapon = prop.kind == PropKind::hand_repeater || prop.kind == PropKind::hand_scatter_gun;
     if (player_mode_bits.has(two_players) && is_weapon &&
         (match_settings->type == seven_colours || prop.hit_points != 1)) {

@@ -10,8 +10,7 @@ void game_state_init() {
     const MatchSettings& settings = *match_settings;
     player_mode_bits = one_player;
     player_count = 1;
-    settings.type = 1;
-    settings.option_a = settings.option_b = 1;
+    settings.type = settings.rules_for_two = settings.rules_for_more = 1;
     settings.map_for_two = settings.map_for_more = 0;
     for (u8 i = 0; i < 3; ++i) {
         settings.first_picks[i] = i;
@@ -30,14 +29,25 @@ void game_state_init() {
     options_block_init();
 }
 
-static bool plays_by(MatchFlag rule) {
-    constexpr u8 three_or_four_players = 0x0C;
-    return player_mode_bits.has(three_or_four_players) && match_flags.has(rule);
+void match_rules_apply(s32 rules, s32 players) {
+    const MatchSettings& settings = *match_settings;
+    const bool fields_rosters = players <= 2 && rules == MatchSettings::teams_of_three;
+    settings.type = players > 2 || fields_rosters ? u8(last_one_standing) : u8(rules);
+    match_flags = fields_rosters ? rosters : 0;
+    if (players > 2) {
+        if (rules == MatchSettings::free_by_score || rules == MatchSettings::teams_by_score) match_flags |= by_score;
+        if (rules == MatchSettings::one_team_against_another || rules == MatchSettings::teams_by_score)
+            match_flags |= in_teams;
+    }
+    for (u32 player = 0; player < 4; ++player) settings.roster_sizes[s32(player)] = fields_rosters ? 3 : 1;
 }
+
+bool match_has_many_players() { return player_mode_bits.has(three_players | four_players); }
+static bool plays_by(MatchFlag rule) { return match_has_many_players() && match_flags.has(rule); }
 bool match_is_by_score() { return plays_by(by_score); }
 bool match_is_in_teams() { return plays_by(in_teams); }
 
 extern const std::span<const RoutineEntry> match_setting_routines{
-    routines<game_state_init, match_is_by_score, match_is_in_teams>};
+    routines<game_state_init, match_rules_apply, match_is_by_score, match_is_in_teams>};
 
 } // namespace game

@@ -17,8 +17,7 @@ AreaPair viewed_areas() {
 }
 
 bool views_share_areas() {
-    constexpr u8 three_or_four_players = 0x0C;
-    return player_mode_bits & three_or_four_players;
+    return player_mode_bits & (three_players | four_players);
 }
 
 AreaPair areas_in_play() {
