@@ -24,7 +24,8 @@ int main(int argument_count, char** arguments) {
     folder = arguments[1];
     SoundingConsole console;
     console.play([] {
-        constexpr u16 sounds[]{0, 1, 38, 39, 44, 49, 53, 55, 60, 62, 72, 78, 88, 96, 105, 119, 120, 124, 150};
+        constexpr u16 sounds[]{0,  1,  28, 29, 30, 32, 33, 34, 38, 39, 40, 41, 44,  49,  53,  55,  60,
+                               62, 65, 66, 67, 69, 72, 77, 78, 82, 88, 93, 96, 105, 119, 120, 124, 150};
         for (const u16 sound : sounds) {
             sound_play(4, sound, 127, 64, 12);
             SoundingConsole::listen(1.7);

@@ -39,7 +39,7 @@ static const SoundEffect effects[]{
     {{28}, 75, {part(hand_gun_shot, natural, 127, "c4/2 r/8")}},
     {{29}, 75, {part(repeater_shot, natural, 120, "c4/4 r/8")}},
     {{30}, 75, {part(scatter_gun_shot, natural, 127, "c4/1 r/8")}},
-    {{31}, 75, {part(launch, natural, 127, "c4/1 r/8")}},
+    {{31, 62}, 75, {part(launch, natural, 127, "c4/1 r/8")}},
     {{34}, 75, {part(quiet_shot, natural, 92, "c4/4 r/8")}},
     {{32}, 72, {part(hand_gun_shot, natural, 118, "a3/2 r/8")}},
     {{33}, 72, {part(repeater_shot, natural, 118, "a3/4 r/8")}},
@@ -56,10 +56,9 @@ static const SoundEffect effects[]{
     {{65}, 60, {part(impact, natural, 116, "f4/4 r/8"), part(click, natural, 120, "f3/16 r/8")}},
     {{66}, 60, {part(impact, natural, 116, "f3/4 r/8")}},
     {{67}, 60, {part(impact, natural, 122, "c4/4 r/8"), part(latch, natural, 100, "d3/8 r/8")}},
-    {{69}, 60, {part(latch, natural, 122, "e5/4 r/8"), part(mallet, natural, 90, "b5/8 r/8")}},
-    {{62}, 70, {part(gunshot, natural, 104, "a3/1 r/8"), part(scuff, natural, 120, "c4/4 r/8")}}, // a rocket sets off
+    {{69}, 60, {part(latch, natural, 122, "b4/4 r/8"), part(mallet, natural, 100, "g5/8 r/8")}},
     // Blasts, near and far.
-    {{84, 85, 86, 87, 88, 89}, 75, {part(gunshot, natural, 120, "f3/1 r/8"), part(impact, natural, 120, "f3/2 r/8")}},
+    {{84, 85, 86, 87, 88, 89}, 75, {part(blast, natural, 127, "c4/1 r/2")}},
     {{78}, 40, {part(latch, natural, 104, "a4/8 r/16")}}, // something thrown touches the ground
 
     // Machines. Doors have a motor, and the latch before it or behind it.
@@ -68,7 +67,7 @@ static const SoundEffect effects[]{
     // Doors on hinges, light and heavy, and such that rise.
     {{45},
      50,
-     {part(latch, natural, 112, "e4/8 r/16"), part(hinge, {1, 0, 3, 127, 0, 127, 12}, 64, "r/16 c4/8 d/8 c/8 r/8")}},
+     {part(latch, natural, 112, "e4/8 r/16"), part(hinge, {1, 0, 3, 127, 0, 127, 12}, 64, "r/16 c3/8 d/8 c/8 r/8")}},
     {{35},
      50,
      {part(latch, natural, 122, "b3/8 r/16"), part(hinge, {1, 0, 4, 127, 0, 127, 14}, 78, "r/8 e3/4 f/4 e/8 r/8")}},
@@ -79,9 +78,9 @@ static const SoundEffect effects[]{
     // Glass, sparks, a beam that burns, and the engine of what flies.
     {{92},
      60,
-     {part(mallet, natural, 110, "b5/32 f5 a5 e5/16 b5/32 g5/8 r/4"),
-      part(click, natural, 127, "a5/32 e5 r/32 b5 r/8")}},
-    {{181, 182}, 30, {part(click, natural, 120, "b5/32 r/32 f5/32 a5 r/8"), part(scuff, natural, 96, "b4/16 r/8")}},
+     {part(mallet, natural, 110, "g5/32 d5 f5 c5/16 g5/32 e5/8 r/4"),
+      part(click, natural, 127, "g5/32 d5 r/32 f#5 r/8")}},
+    {{181, 182}, 30, {part(click, natural, 120, "g5/32 r/32 d5/32 f5 r/8"), part(scuff, natural, 96, "b4/16 r/8")}},
     {{179}, 70, {part(beep, {1, 0, 2, 127, 0, 127, 6}, 76, "b4/16 a/16 r/16"), part(scuff, natural, 118, "f4/4 r/8")}},
     {{116}, 60, {part(hinge, humming, 96, "(d2/16 f/16)*120 r/8")}},
     {{38}, 50, {part(latch, natural, 120, "c4/4"), part(hinge, humming, 84, "r/16 f2/8 g/2 r/8")}},

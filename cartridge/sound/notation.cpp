@@ -112,6 +112,16 @@ std::string unfold(std::string text) {
     return text;
 }
 
+/// The driver is silent for notes more than an octave above their sample's own.
+void check_pitches(const Part& part, const Score& score) {
+    static std::map<MakeWave*, double> frequencies;
+    const auto [own, is_new] = frequencies.try_emplace(part.instrument.wave);
+    if (is_new) own->second = part.instrument.wave().frequency;
+    for (const Note& note : score.notes)
+        if (440 * std::exp2((note.pitch - 57) / 12.0) > 2.01 * own->second)
+            refuse(part, "nobody would hear its high notes: " + part.notes);
+}
+
 class Reader {
 public:
     explicit Reader(const Part& p) : part(p) {}
@@ -124,6 +134,7 @@ public:
             if (word[0] == '@') read_level(word.substr(1));
             else read_notes(word);
         }
+        check_pitches(part, score);
         return std::move(score);
     }
 

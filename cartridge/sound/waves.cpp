@@ -104,7 +104,7 @@ Wave after_attack(const Loop& loop, const Samples& attack) {
 /// into its stride.
 Wave sustained(const Loop& loop) { return after_attack(loop, silence(0.01)); }
 
-constexpr double c4 = 261.63, c5 = 523.25, a4 = 440, a2 = 110, g3 = 196; // notes
+constexpr double c4 = 261.63, c5 = 523.25, a4 = 440, a2 = 110; // notes
 
 } // namespace
 
@@ -151,10 +151,10 @@ Wave flute() {
 }
 
 Wave cello() {
-    Loop loop(11024, g3);
+    Loop loop(11024, c4);
     for (int harmonic = 1; harmonic <= 18; ++harmonic) {
-        const double body = 1 + 0.8 * std::exp(-std::pow((harmonic * g3 - 450) / 250, 2)) +
-                            0.5 * std::exp(-std::pow((harmonic * g3 - 1200) / 400, 2));
+        const double body = 1 + 0.8 * std::exp(-std::pow((harmonic * c4 - 450) / 250, 2)) +
+                            0.5 * std::exp(-std::pow((harmonic * c4 - 1200) / 400, 2));
         loop.add_harmonic(harmonic, body * std::pow(harmonic, -1.25) * std::exp(-harmonic / 10.0),
                           harmonic > 2 ? 1 : 0);
     }
@@ -279,39 +279,52 @@ Wave shot_of(Samples samples) {
 
 } // namespace
 
+// Small speakers have nothing below 200 hertz: there must be a shot above that, too.
+
 Wave hand_gun_shot() {
     Samples samples = silence(0.55);
     add_burst(samples, noise(0.55, 41), 1, 0.0002, 0.009);
-    add_burst(samples, high_pass(low_pass(noise(0.55, 43), 2600), 350), 1.6, 0.001, 0.045);
+    add_burst(samples, high_pass(low_pass(noise(0.55, 43), 1800), 350), 2.6, 0.001, 0.045);
     add_burst(samples, low_pass(noise(0.55, 45), 700), 0.8, 0.015, 0.13);
-    add_thump(samples, 240, 75, 0.9, 0.05);
+    add_thump(samples, 300, 110, 0.7, 0.04);
     add_clack(samples, 0.07, 1500, 0.22);
     return shot_of(std::move(samples));
 }
 Wave repeater_shot() { // dry, since the next one follows soon
     Samples samples = silence(0.3);
-    add_burst(samples, high_pass(noise(0.3, 47), 1500), 0.8, 0.0002, 0.007);
-    add_burst(samples, high_pass(low_pass(noise(0.3, 49), 1900), 250), 1.8, 0.001, 0.03);
-    add_thump(samples, 170, 95, 1.1, 0.035);
+    add_burst(samples, high_pass(noise(0.3, 47), 1500), 0.9, 0.0002, 0.007);
+    add_burst(samples, high_pass(low_pass(noise(0.3, 49), 1300), 300), 3, 0.001, 0.028);
+    add_thump(samples, 380, 150, 0.6, 0.025);
     add_clack(samples, 0.05, 900, 0.4);
     return shot_of(std::move(samples));
 }
 Wave scatter_gun_shot() {
     Samples samples = silence(0.95);
-    add_burst(samples, noise(0.95, 51), 0.8, 0.0003, 0.02);
-    add_burst(samples, low_pass(noise(0.95, 53), 1100), 2, 0.002, 0.09);
+    add_burst(samples, noise(0.95, 51), 1, 0.0003, 0.02);
+    add_burst(samples, high_pass(low_pass(noise(0.95, 53), 1100), 200), 3, 0.002, 0.08);
     add_burst(samples, low_pass(noise(0.95, 55), 420), 1.8, 0.02, 0.19);
-    add_thump(samples, 130, 46, 1.4, 0.11);
+    add_thump(samples, 190, 62, 0.9, 0.09);
     add_clack(samples, 0.37, 620, 0.3); // back
     add_clack(samples, 0.52, 780, 0.36);
     return shot_of(std::move(samples));
 }
 Wave launch() {
     Samples samples = silence(1.1);
-    add_thump(samples, 110, 42, 1.2, 0.1);
-    add_burst(samples, high_pass(low_pass(noise(1.1, 57), 900), 120), 1.4, 0.03, 0.28);
-    add_burst(samples, high_pass(low_pass(noise(1.1, 59), 3800), 900), 0.8, 0.09, 0.2);
+    add_thump(samples, 200, 62, 0.7, 0.08);
+    add_burst(samples, high_pass(low_pass(noise(1.1, 57), 900), 200), 2, 0.03, 0.28);
+    add_burst(samples, high_pass(low_pass(noise(1.1, 59), 3800), 900), 1.8, 0.07, 0.24);
     return once(std::move(samples), c4);
+}
+Wave blast() { // and what comes down after it
+    Samples samples = silence(1.7);
+    add_burst(samples, noise(1.7, 71), 1, 0.0003, 0.03);
+    add_burst(samples, high_pass(low_pass(noise(1.7, 73), 900), 150), 3, 0.003, 0.16);
+    add_burst(samples, low_pass(noise(1.7, 75), 260), 3.2, 0.03, 0.45);
+    add_thump(samples, 120, 40, 0.9, 0.2);
+    std::minstd_rand random(77);
+    for (double after = 0.25; after < 1.3; after += 0.03 + 0.1 * double(random() % 100) / 100)
+        add_clack(samples, after, 250 + double(random() % 500), 0.3 * std::exp(-2 * after));
+    return shot_of(std::move(samples));
 }
 Wave quiet_shot() {
     Samples samples = silence(0.22);

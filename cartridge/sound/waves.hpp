@@ -44,6 +44,7 @@ Wave hand_gun_shot();
 Wave repeater_shot();
 Wave scatter_gun_shot(); // and the pump
 Wave launch();
+Wave blast();
 Wave quiet_shot();
 Wave magazine();
 Wave casings();
@@ -51,8 +52,8 @@ Wave thick_casing();
 
 // What the two sample banks consist of, in this order.
 inline constexpr MakeWave* song_waves[]{pad, mallet, bass, flute, cello, kick, snare, rim, shaker, cymbal};
-inline constexpr MakeWave* effect_waves[]{mallet,     click,    beep,          scuff,         gunshot,          impact,
-                                          hinge,      latch,    hand_gun_shot, repeater_shot, scatter_gun_shot, launch,
-                                          quiet_shot, magazine, casings,       thick_casing};
+inline constexpr MakeWave* effect_waves[]{
+    mallet,           click,  beep,       scuff,    gunshot, impact,       hinge, latch, hand_gun_shot, repeater_shot,
+    scatter_gun_shot, launch, quiet_shot, magazine, casings, thick_casing, blast};
 
 } // namespace cartridge

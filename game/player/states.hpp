@@ -1,5 +1,8 @@
 /// What a player does in each of his states, by number: see PlayerState in game/world/character_states.hpp. Most of
 /// them have a module of their own: standing, moving, aiming, reloading, blows, walls, approaches, action_button.
+///
+/// Nobody but mods puts a player into four of them: he reloads while he stands, moves or aims, gets up without turning
+/// about, and has his lamp switched by the pause screen.
 #pragma once
 
 #include "game/world/character.hpp"

@@ -11,6 +11,7 @@
 #include "game/weapons/blasts.hpp"
 #include "game/weapons/hand/casings.hpp"
 #include "game/weapons/hand/muzzle_flash.hpp"
+#include "game/weapons/rockets.hpp"
 #include "game/weapons/shots.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/things.hpp"
@@ -36,10 +37,28 @@ constexpr HeldPad nothing, aim{.held = pad_r}, fire{.held = pad_r | pad_a}, act{
 
 const Character& her() { return StagePlay::player(); }
 
-u32 count(Callback<void(Ptr<ObjectSlot>)> update) {
-    u32 found = 0;
-    for (u32 i = 0; i < object_slots.count; ++i) found += object_slots[i].update.value() == update;
+std::vector<Ptr<ObjectSlot>> all(Callback<void(Ptr<ObjectSlot>)> update) {
+    std::vector<Ptr<ObjectSlot>> found;
+    for (auto slot = update_head.value(); slot; slot = slot->updates->next)
+        if (slot->update == update) found.push_back(slot);
     return found;
+}
+size_t count(Callback<void(Ptr<ObjectSlot>)> update) { return all(update).size(); }
+
+/// Somebody with her figure and weapon who stands still.
+const Character& put_enemy(Point place) {
+    const Character& enemy = characters[7];
+    copy(pointer_to(enemy), pointer_to(her()));
+    *enemy.position = place;
+    *enemy.hip = {place.x, place.y + 92, place.z};
+    enemy.role = s16(Character::enemy);
+    enemy.health = s8(20);
+    enemy.index = u8(7);
+    enemy.slot = object_alloc(1, not_updated, 2);
+    enemy.slot->record = pointer_to(enemy).as<ObjectRecord>();
+    enemy.slot->role = enemy_role;
+    enemy.state = s16(EnemyState::guards);
+    return enemy;
 }
 
 struct Play : StagePlay {
@@ -164,6 +183,42 @@ TEST(PlayerActions, ForceAWayOut) {
     EXPECT_TRUE(game_mode_bits.has(screen_is_updated));
 }
 
+/// A remedy is taken like anything else, and only by who needs it.
+TEST(PlayerActions, HealHerself) {
+    Play play;
+    const struct { s8 health, healed; } cases[]{{30, 80}, {49, 99}, {50, 100}, {80, 100}, {100, 100}};
+    for (const auto& [health, healed] : cases) {
+        SCOPED_TRACE(int(health));
+        play.start_at(training, {4400, 0, 4460}, pi);
+        her().health = health;
+        play.step(1, act);
+        EXPECT_EQ(her().state, health < 100 ? PlayerState::picks_up : PlayerState::stands);
+        EXPECT_TRUE(play.comes_to(PlayerState::stands));
+        EXPECT_EQ(her().health, healed);
+        EXPECT_EQ(stage_progress->life_restored, healed - health);
+        EXPECT_EQ(stage_progress->remedies_used, health < 100);
+    }
+}
+
+/// Nothing in the game sets these states; whoever does, as mods may, gets her back.
+TEST(PlayerActions, ComeBackFromStatesThatOthersSet) {
+    Play play;
+    for (const s16 state : {PlayerState::reloads, PlayerState::turns_about}) {
+        SCOPED_TRACE(state);
+        play.start_at(training, {4600, 0, 4600}, 0);
+        her().hand_gun_rounds = u8(0);
+        if (state == PlayerState::reloads) play.step(1, reload);
+        her().state = state;
+        EXPECT_TRUE(play.comes_to(PlayerState::stands));
+        EXPECT_EQ(her().hand_gun_rounds, state == PlayerState::reloads ? 8 : 0);
+    }
+    character_light_toggle(pointer_to(her())); // her update decides anew
+    EXPECT_TRUE(her().flags.has(Character::lamp_on));
+    her().state = s16(PlayerState::does_nothing);
+    play.step(30, {.stick_y = 80});
+    EXPECT_EQ(her().state, PlayerState::does_nothing);
+}
+
 /// Two players: she shoots, strikes and kills the other one.
 TEST(PlayerActions, HurtAnotherPlayer) {
     Play play;
@@ -181,8 +236,10 @@ TEST(PlayerActions, HurtAnotherPlayer) {
     play.step(10);
     play.raise_weapon();
     EXPECT_EQ(locked_targets[0], pointer_to(other));
+    const u16 hits_taken = stage_progress->hits_taken;
     play.step(1, fire);
     EXPECT_GE(play.until([&] { return other.state == PlayerState::lies; }, aim, 4), 0);
+    EXPECT_EQ(stage_progress->hits_taken, hits_taken + 1) << "he is shot for a part of a frame, and then lies";
     const s8 health = other.health;
     EXPECT_LT(health, 100);
     EXPECT_GT(player_scores[0], 0);
@@ -210,16 +267,7 @@ TEST(PlayerActions, StrikeEnemies) {
     Play play;
     for (const bool noticed : {false, true}) {
         play.start_at(training, {4600, 0, 4600}, 0);
-        const Character& enemy = characters[7];
-        *enemy.position = {4600, 0, 4690};
-        *enemy.hip = {4600, 92, 4690};
-        enemy.role = s16(Character::enemy);
-        enemy.health = s8(20);
-        enemy.index = u8(7);
-        enemy.slot = object_alloc(1, not_updated, 2); // stands still
-        enemy.slot->record = pointer_to(enemy).as<ObjectRecord>();
-        enemy.slot->role = enemy_role;
-        enemy.state = s16(EnemyState::guards);
+        const Character& enemy = put_enemy({4600, 0, 4690});
         enemy.notices = noticed ? u32(Character::sees_player) : 0u;
         play.step(1, act);
         EXPECT_EQ(her().state, noticed ? PlayerState::strikes : PlayerState::strikes_from_behind);
@@ -284,10 +332,43 @@ TEST(PlayerActions, FireInTheFrameOfThePress) {
     Play play;
     play.start_at(training, {4600, 0, 4600}, 0);
     play.raise_weapon();
-    const u32 shots = count(callback<projectile_update>), flashes = count(callback<muzzle_flash_update>);
+    const size_t shots = count(callback<projectile_update>), flashes = count(callback<muzzle_flash_update>);
     play.step(1, fire);
     EXPECT_EQ(count(callback<projectile_update>), shots + 1);
     EXPECT_EQ(count(callback<muzzle_flash_update>), flashes + 1);
+}
+
+/// The wall's ends are at x 4900 and 5100; the straw man stands behind it.
+TEST(PlayerActions, FireFromCover) {
+    const struct {
+        const char* name;
+        float x, heading;
+        u16 held;
+    } cases[]{{"right end", 5045, 0, 0}, {"left end", 4965, 0, 0}, {"right end, crouched", 5045, 0, pad_z}};
+    Play play;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const HeldPad down{.held = c.held}, lean{.held = u16(c.held | pad_r)}, shoot{.held = u16(lean.held | pad_a)};
+        play.start_at(training, {c.x, 0, 4955}, c.heading);
+        play.step(1, act);
+        play.step(30, down);
+        ASSERT_TRUE(her().flags.has(Character::at_wall));
+        const Point cover = *her().position;
+        ASSERT_TRUE(play.comes_to(PlayerState::aims, lean));
+        play.step(4, lean);
+        const size_t flashes = count(callback<muzzle_flash_update>);
+        play.step(1, shoot);
+        EXPECT_EQ(count(callback<muzzle_flash_update>), flashes + 1);
+        Point shot = cover;
+        for (int frame = 0; frame < 4; ++frame) {
+            play.step(1, lean);
+            for (const auto slot : all(callback<projectile_update>)) shot = *slot->record.as<Missile>()->position;
+        }
+        EXPECT_GT(shot.z, 5100) << "past the wall";
+        EXPECT_TRUE(play.comes_to(PlayerState::stands, down));
+        EXPECT_LT(plan_distance(cover, *her().position), 25) << "and back into cover";
+        EXPECT_TRUE(her().flags.has(Character::at_wall));
+    }
 }
 
 TEST(PlayerActions, FireAsFastAsTheWeaponsDo) {
@@ -332,6 +413,7 @@ TEST(PlayerActions, SpreadAsTheWeaponsDo) {
     } cases[]{{Weapon::hand_gun, {0}},
               {Weapon::repeater, {0}},
               {Weapon::scatter_gun, {-2 * step, -step, 0, step, 2 * step}},
+              {Weapon::launcher, {0}},
               {Weapon::quiet_gun, {0}}};
     Play play;
     for (const auto& c : cases) {
@@ -344,11 +426,10 @@ TEST(PlayerActions, SpreadAsTheWeaponsDo) {
         std::vector<float> headings;
         for (int i = 0; i < 20; ++i) {
             play.step(1, i == 0 ? fire : aim);
-            for (u32 slot = 0; slot < object_slots.count; ++slot) {
-                if (object_slots[slot].update.value() != callback<projectile_update>) continue;
-                const Missile& shot = *object_slots[slot].record.as<Missile>();
-                if (shot.frames <= 1) headings.push_back(shot.heading);
-            }
+            for (const auto& update : {callback<projectile_update>, callback<rocket_update>})
+                for (const auto slot : all(update))
+                    if (const Missile& shot = *slot->record.as<Missile>(); shot.frames <= 1)
+                        headings.push_back(shot.heading);
         }
         ASSERT_EQ(headings.size(), c.headings.size());
         const float middle = headings.front();
@@ -461,41 +542,49 @@ TEST(PlayerActions, TakeDamage) {
 
 // --- speed -----------------------------------------------------------------------------------------------------------
 
-/// In the largest map: 40 shots in the air, a blast, and as many casings as there is room for.
+/// In the largest map: 40 shots in the air, a blast, and 20 casings.
 TEST(PlayerActions, LeaveTimeInAFrameOfManyShots) {
     using std::chrono::steady_clock;
     const auto since = [](steady_clock::time_point start) {
         return std::chrono::duration<double, std::micro>(steady_clock::now() - start).count();
     };
-    constexpr u32 shots = 40, casings = 10;
-    double frame = 1e9, shot = 1e9;
+    constexpr u32 shots = 40, casings = 20;
+    constexpr s16 small_effects = 15;
     Play play;
-    for (int round = 0; round < 20; ++round) {
-        play.start(0);
-        play.step(30);
-        const Point place = *her().position;
-        while (shell_casing_spawn(pointer_to(her()), place.x, 100, place.z, 0)) {
-        }
-        for (u32 i = 0; i < shots; ++i) spawn_projectile(her().slot, 0, 0, 0, 5, 5, single_shot);
-        spawn_large_blast(place.x, 50, place.z + 300, her().area, player_role, 0);
-        ASSERT_EQ(count(callback<projectile_update>), shots);
-        ASSERT_GE(count(callback<shell_casing_update>), casings);
-        ASSERT_EQ(count(callback<blast_zone_update>), 1u);
-        auto start = steady_clock::now();
-        play.step(1);
-        frame = std::min(frame, since(start));
+    for (const bool by_enemy : {false, true}) {
+        const std::string shooter = by_enemy ? "enemy" : "player";
+        SCOPED_TRACE(shooter);
+        double frame = 1e9, shot = 1e9;
+        for (int round = 0; round < 20; ++round) {
+            play.start(0);
+            play.step(30);
+            const Point place = *her().position;
+            const auto owner = by_enemy ? put_enemy(place).slot.value() : her().slot.value();
+            // Casings share their records with what people carry.
+            for (auto slot = update_head.value(); slot;) {
+                const auto next = slot->updates->next.value();
+                if (slot->kind == small_effects) object_free(slot);
+                slot = next;
+            }
+            for (u32 i = 0; i < casings; ++i) shell_casing_spawn(pointer_to(her()), place.x, 100, place.z, 0);
+            for (u32 i = 0; i < shots; ++i) spawn_projectile(owner, 0, 0, 0, 5, 5, single_shot);
+            spawn_large_blast(place.x, 50, place.z + 300, her().area, player_role, 0);
+            ASSERT_EQ(count(callback<projectile_update>), shots);
+            ASSERT_EQ(count(callback<shell_casing_update>), casings);
+            ASSERT_EQ(count(callback<blast_zone_update>), 1u);
+            auto start = steady_clock::now();
+            play.step(1);
+            frame = std::min(frame, since(start));
 
-        std::vector<Ptr<ObjectSlot>> flying;
-        for (u32 i = 0; i < object_slots.count; ++i)
-            if (object_slots[i].update.value() == callback<projectile_update>)
-                flying.push_back(pointer_to(object_slots[i]));
-        ASSERT_EQ(flying.size(), shots);
-        start = steady_clock::now();
-        for (const auto slot : flying) projectile_update(slot);
-        shot = std::min(shot, since(start) / shots);
+            const auto flying = all(callback<projectile_update>);
+            ASSERT_EQ(flying.size(), shots);
+            start = steady_clock::now();
+            for (const auto slot : flying) projectile_update(slot);
+            shot = std::min(shot, since(start) / shots);
+        }
+        RecordProperty("microseconds_of_a_frame_" + shooter, int(frame));
+        RecordProperty("nanoseconds_of_a_shot_" + shooter, int(1000 * shot));
+        EXPECT_LT(frame, 2000);
+        EXPECT_LT(shot, 20);
     }
-    RecordProperty("microseconds_of_a_frame", int(frame));
-    RecordProperty("nanoseconds_of_a_shot", int(1000 * shot));
-    EXPECT_LT(frame, 2000);
-    EXPECT_LT(shot, 20);
 }

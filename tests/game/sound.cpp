@@ -323,6 +323,44 @@ TEST_F(Sound, SampleCartridgeIsAsLoudAsOtherGames) {
     });
 }
 
+/// As they are heard at full volume: at once, as loud as they are in truth, and each with a length of its own.
+TEST_F(Sound, WeaponsSoundLikeThemselves) {
+    constexpr struct {
+        const char* name;
+        u16 shot;
+        double decibels, seconds; // of its first tenth of a second; until a thirtieth of its level is left
+    } weapons[]{{"hand gun", 28, -14, 0.28},
+                {"repeater", 29, -15, 0.12},
+                {"scatter gun", 30, -12, 0.55},
+                {"launcher", 62, -16, 0.95},
+                {"quiet gun", 34, -25, 0.1}};
+    play([&] {
+        for (const auto& weapon : weapons) {
+            SCOPED_TRACE(weapon.name);
+            SoundingConsole::heard.clear();
+            sound_play(0, weapon.shot, 127, 64, 0);
+            SoundingConsole::listen(1.5);
+            constexpr size_t block = SoundingConsole::rate / 200;
+            std::vector<double> levels; // of each two hundredth of a second
+            for (size_t i = 0; i + block <= SoundingConsole::heard.size() / 2; i += block) {
+                double sum = 0;
+                for (size_t k = i; k < i + block; ++k) sum += std::pow(SoundingConsole::heard[2 * k] / 32768.0, 2);
+                levels.push_back(std::sqrt(sum / block));
+            }
+            const auto loudest = std::ranges::max_element(levels);
+            const auto is_heard = [&](double level) { return level > *loudest / 30; };
+            const auto first = std::ranges::find_if(levels, is_heard);
+            const auto last = std::find_if(levels.rbegin(), levels.rend(), is_heard).base();
+            EXPECT_LE(first - levels.begin(), 9) << "it comes late";
+            EXPECT_LE(loudest - first, 5) << "it has no attack";
+            EXPECT_NEAR(double(last - first) / 200, weapon.seconds, 0.2 * weapon.seconds);
+            double energy = 0;
+            for (auto level = first; level < first + 20; ++level) energy += *level * *level / 20;
+            EXPECT_NEAR(10 * std::log10(energy), weapon.decibels, 2);
+        }
+    });
+}
+
 TEST_F(Sound, ComesInGoodTime) {
     play([] {
         start("a4/1 |");
