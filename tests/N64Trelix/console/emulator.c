@@ -1,5 +1,6 @@
 /* Runs one of the programs in the emulator and writes what it found out to standard output. */
 unsigned run_programs(unsigned char* to, unsigned rounds);
+unsigned run_labels(unsigned char* to);
 unsigned run_instructions(unsigned char* to);
 
 #if _MIPS_SIM == _ABIO32

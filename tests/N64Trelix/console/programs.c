@@ -140,25 +140,6 @@ static __attribute__((noinline)) s32 run_machine(const u8* code, s32 value, u32 
     return value + kept;
 }
 
-/* The same idea with addresses of labels. */
-static __attribute__((noinline)) u32 walk_labels(u32 steps) {
-    static const void* const places[] = {&&add, &&turn, &&mix, &&end};
-    u32 value = 1;
-next:
-    if (!steps--) goto end;
-    goto* places[value % 3];
-add:
-    value += 7;
-    goto next;
-turn:
-    value = value << 3 | value >> 29;
-    goto next;
-mix:
-    value = value * 2654435761u + steps;
-    goto next;
-end:
-    return value;
-}
 static void jumps(void) {
     u8 code[64];
     u32 total = 0;
@@ -174,7 +155,6 @@ static void jumps(void) {
         total = total * 31 + (u32)run_machine(code, round * 77 - 5000, 200);
     }
     put(total);
-    put(walk_labels(1000));
 }
 
 /* --- recursion and sorting ----------------------------------------------------------------------------------------- */
@@ -377,7 +357,7 @@ static void packing(void) {
     put(checksum(unpacked, plain_size) ^ checksum(plain, plain_size));
 }
 
-/* Runs everything, and returns how many bytes it wrote. */
+/* Runs all of the above, and returns how many bytes it wrote. */
 u32 run_programs(u8* to, u32 rounds) {
     for (; rounds; --rounds) {
         out = to;
@@ -390,4 +370,30 @@ u32 run_programs(u8* to, u32 rounds) {
         packing();
     }
     return (u32)(out - to);
+}
+
+/* --- addresses of labels, which C text doesn't follow -------------------------------------------------------------- */
+
+static __attribute__((noinline)) u32 walk_labels(u32 steps) {
+    static const void* const places[] = {&&add, &&turn, &&mix, &&end};
+    u32 value = 1;
+next:
+    if (!steps--) goto end;
+    goto* places[value % 3];
+add:
+    value += 7;
+    goto next;
+turn:
+    value = value << 3 | value >> 29;
+    goto next;
+mix:
+    value = value * 2654435761u + steps;
+    goto next;
+end:
+    return value;
+}
+u32 run_labels(u8* to) {
+    out = to;
+    put(walk_labels(1000));
+    return 4;
 }

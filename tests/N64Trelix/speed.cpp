@@ -1,0 +1,42 @@
+#include "tests/support/console_program.hpp"
+
+#include <algorithm>
+#include <chrono>
+
+extern "C" u32 run_programs(u8* to, u32 rounds);
+
+/// The best of several tries, in seconds.
+template <class Work> static double time_of(Work&& work) {
+    double best = 1e9;
+    for (int i = 0; i < 7; ++i) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+TEST(LiveCodeSpeed, comes_close_to_the_hosts_own_code) {
+    ConsoleProgram program(KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/data/programs_O2");
+    constexpr u32 rounds = 20;
+    std::array<u8, 4096> output;
+    const double native = time_of([&] { run_programs(output.data(), rounds); });
+    const double translated = time_of([&] { program.output_of(program.function("run_programs"), rounds); });
+    RecordProperty("ratio", std::to_string(translated / native));
+    std::printf("native %.3f ms, translated %.3f ms: %.2f\n", native * 1e3, translated * 1e3, translated / native);
+    EXPECT_LE(translated / native, 2.6);
+}
+
+TEST(LiveCodeSpeed, translates_2000_functions_in_100_ms) {
+    ConsoleProgram program(KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/data/programs_O2");
+    auto& context = program.context;
+    const size_t known = context.functions.size();
+    size_t size = 0;
+    for (size_t i = 0; context.functions.size() < 2000; ++i) {
+        context.add_function(N64Trelix::CodeFunction(context.functions[i % known]));
+        size += context.functions.back().words.size();
+    }
+    const double time = time_of([&] { EXPECT_TRUE(translate_live(context, program.inputs)); });
+    std::printf("%.1f ms for %zu instructions\n", time * 1e3, size);
+    EXPECT_LE(time, 0.1);
+}
