@@ -83,10 +83,20 @@ MapPlan training_yard() {
     plan.ledge(stand, Side::left, 5050, 5250);
     put_moon(plan, yard);
     plan.start(0, yard, {5000, 0, 4600}, 0);
-    put_enemy(plan, yard, {5000, 0, 5600}, 180, 3, 1, 1, 2).orders->options = Orders::never_reacts | Orders::stays;
+    // Straw men, one of whom is only seen from behind the wall. When all have fallen the next class comes.
+    constexpr Spot straw_men[]{{4750, 0, 5170}, {5300, 0, 5450}, {5000, 0, 5650}};
+    u8 event_id = 2;
+    for (const u8 call_class : {1, 2, 3, 4, 5})
+        for (const Spot spot : straw_men)
+            put_enemy(plan, yard, spot, 180, 3, 1, call_class, event_id++).orders->options =
+                Orders::never_reacts | Orders::stays;
     put_crate(plan, yard, {5600, 0, 4400}, 0x20);
     put_item(plan, yard, {4400, 0, 4400}, PropKind::remedy);
     put_item(plan, yard, {4400, 0, 5600}, PropKind::charges);
+    int x = 4700;
+    for (const auto rounds :
+         {PropKind::repeater_rounds, PropKind::scatter_gun_rounds, PropKind::rockets, PropKind::quiet_gun})
+        put_item(plan, yard, {x += 120, 0, 4300}, rounds);
     return plan;
 }
 

@@ -6,7 +6,7 @@ namespace cartridge {
 extern const StoryText training_story{__FILE__, __LINE__, R"(
 page welcome odo
   Try whatever you like, Wren.
-  The straw man won't mind.
+  The straw men won't mind.
 page on_aims odo
   You aim. The action button fires.
 page on_fires odo
@@ -37,7 +37,20 @@ page on_looks_right odo
 
 script begins
   when minutes 0
+  bring 1                                       # three straw men
   say 4s welcome
+script brings_the_second
+  when last_died 1
+  bring 2
+script brings_the_third
+  when last_died 2
+  bring 3
+script brings_the_fourth
+  when last_died 3
+  bring 4
+script brings_the_fifth
+  when last_died 4
+  bring 5
 script hears_aims
   when trained aims
   say 3s on_aims

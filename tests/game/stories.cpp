@@ -1,3 +1,4 @@
+#include "game/enemies/enemy_keeper.hpp"
 #include "game/events/commands.hpp"
 #include "game/events/event_screens.hpp"
 #include "game/events/game_flags.hpp"
@@ -80,6 +81,18 @@ TEST(Stories, PraiseEachExerciseOnce) {
         play.step(5 * 30);
         event_trigger_on_map81(exercise);
         EXPECT_FALSE(text_page_is_shown()) << exercise;
+    }
+}
+
+TEST(Stories, StrawMenComeAgain) {
+    StoryPlay play;
+    play.start(81);
+    for (s32 round = 0; round < 5; ++round) {
+        play.step(30);
+        ASSERT_EQ(count_characters_in_state2(), 3) << round;
+        for (u32 i = 1; i < characters.count; ++i)
+            if (characters[i].slot) characters[i].health = s8(0);
+        play.step(60);
     }
 }
 
