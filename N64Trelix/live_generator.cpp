@@ -55,11 +55,19 @@ struct JumpTargets {
     std::vector<u64> addresses; // 0: no target
 };
 
+/// Native addresses of functions by their place in guest memory: each word of the code has one, or 0.
+struct FunctionTable {
+    static constexpr u32 size_limit = 16 << 20; // of the code
+    u32 first_address = 0;
+    std::vector<u64> addresses;
+};
+
 /// The memory that translated code lives in.
 struct Code {
     JitRuntime runtime;
     void* start = nullptr;
     std::deque<JumpTargets> jump_targets;
+    FunctionTable functions;
     std::optional<UnwindRecord> unwind_record;
 
     Code() = default;
@@ -73,31 +81,45 @@ struct Code {
 
 // --- the generator ---------------------------------------------------------------------------------------------------
 
-/// Registers of the code: rbx is where guest address 0 would lie, r12 the context; r13 is the float condition, r14 and
-/// r15 are hi and lo. rax, rcx and rdx are for everybody, and the others are the cache's.
+/// In translated code rbx is where guest address 0 would lie and r12 the context. rax, rcx and rdx are for everybody,
+/// and the other registers are the cache's. Its functions call each other with that; for everybody else each has an
+/// entry that sets it up.
 class LiveGenerator final : public Generator {
 public:
     LiveGenerator(const TranslationContext& c, const LiveGeneratorInputs& i) : context(c), inputs(i) {
         holder.init(code->runtime.environment());
         holder.attach(&a);
+        call_dispatcher = a.newLabel();
         if (!inputs.syscall_handler) inputs.syscall_handler = unexpected_syscall;
-        for (size_t function = 0; function < context.functions.size(); ++function) entries.push_back(a.newLabel());
+        for (size_t function = 0; function < context.functions.size(); ++function) functions.push_back(a.newLabel());
         output.import_calls.assign(context.import_symbols.size(), unbound_call);
         output.event_calls.assign(context.event_symbols.size(), unbound_call);
         find_places();
+        make_function_table();
     }
 
     std::optional<LiveGeneratorOutput> finish() {
+        emit_call_dispatcher();
+        const Label entries_start = a.newLabel();
+        a.bind(entries_start);
+        const std::vector<Label> entries = emit_entries();
         if (is_refused || code->runtime.add(&code->start, &holder) != kErrorOk) return std::nullopt;
+
         const auto address_of = [&](const Label& label) {
             return u64(code->start) + holder.labelOffsetFromBase(label);
         };
         for (JumpTargets& targets : code->jump_targets)
             for (const Label& label : targets.labels)
                 targets.addresses.push_back(label.isValid() ? address_of(label) : 0);
-        for (const Label& entry : entries)
-            output.functions.push_back(reinterpret_cast<TranslatedFunction*>(address_of(entry)));
-        code->unwind_record.emplace(code->start, holder.codeSize());
+        for (size_t i = 0; i < functions.size(); ++i) {
+            const u32 place = (context.load_address(context.functions[i]) - code->functions.first_address) / 4;
+            if (place < code->functions.addresses.size()) code->functions.addresses[place] = address_of(functions[i]);
+            output.functions.push_back(reinterpret_cast<TranslatedFunction*>(address_of(entries[i])));
+        }
+        const u64 size = holder.labelOffsetFromBase(entries_start);
+        const CodeRange ranges[] = {{code->start, size, RegisterCache::frame_size + 8, false},
+                                    {static_cast<u8*>(code->start) + size, holder.codeSize() - size, 48, true}};
+        code->unwind_record.emplace(ranges);
         output.code = std::move(code);
         return std::move(output);
     }
@@ -134,19 +156,18 @@ public:
         jump_targets = nullptr;
         cache.forget();
 
-        a.bind(entries[function_index]);
-        for (const Gpq& saved : {rbx, r12, r13, r14, r15}) a.push(saved); // calls find the stack aligned now
-        a.mov(ebx, 0x80000000);
-        a.add(rbx, rdi);
-        a.mov(r12, rsi);
-        for (const Gpd& zeroed : {r13d, r14d, r15d}) a.xor_(zeroed, zeroed);
+        a.bind(functions[function_index]);
+        a.sub(rsp, RegisterCache::frame_size); // calls find the stack aligned now
+        if (!std::ranges::any_of(context.functions[function_index].words, reads_own_registers)) return;
+        const Gpq zero = cache.get(0);
+        for (const int reg : {RegisterCache::hi, RegisterCache::lo, RegisterCache::float_condition})
+            a.mov(RegisterCache::place(reg), zero);
     }
     void emit_function_end() override { leave(); }
     void emit_return(const TranslationContext&, u32) override { leave(); }
 
     void emit_function_call(const TranslationContext&, u32 function_index) override {
-        pass_arguments();
-        a.call(entries[function_index]);
+        a.call(functions[function_index]);
         cache.forget();
     }
     void emit_function_call_reference_symbol(const TranslationContext&, u16 section_index, u32 symbol_index,
@@ -157,37 +178,28 @@ public:
     }
     void emit_trigger_event(u32 event_index) override { call_through(&output.event_calls[event_index]); }
     void emit_function_call_lookup(u32 address) override {
-        a.mov(edi, address);
-        call_found_function();
+        a.mov(eax, address);
+        a.call(call_dispatcher);
+        cache.forget();
     }
     void emit_function_call_by_register(int reg) override {
-        a.mov(edi, cache.get(reg).r32());
-        call_found_function();
+        a.mov(eax, cache.get(reg).r32());
+        a.call(call_dispatcher);
+        cache.forget();
     }
     void emit_named_function_call(const std::string& function_name) override {
         refuse("a call of what is no function: " + function_name);
     }
 
     void emit_jump_by_register(int reg) override {
+        a.mov(eax, cache.get(reg).r32());
         if (jump_targets) {
             const Label outside = a.newLabel();
-            a.mov(eax, cache.get(reg).r32());
-            a.sub(eax, jump_targets->first_address);
-            a.cmp(eax, 4 * u32(jump_targets->labels.size()));
-            a.jae(outside);
-            a.test(al, 3);
-            a.jnz(outside);
-            // The addresses are known later, but their number is, and so is where they will lie.
-            jump_targets->addresses.reserve(jump_targets->labels.size());
-            a.mov(rcx, u64(jump_targets->addresses.data()));
-            a.mov(rcx, qword_ptr(rcx, rax, 1)); // 8 bytes for each word of code
-            a.test(rcx, rcx);
-            a.jz(outside);
-            a.jmp(rcx);
+            jump_by_table(jump_targets->first_address, jump_targets->labels.size(), jump_targets->addresses, outside);
             a.bind(outside);
         }
-        emit_function_call_by_register(reg);
-        leave();
+        a.add(rsp, RegisterCache::frame_size);
+        a.jmp(call_dispatcher);
     }
 
     // --- jumps -------------------------------------------------------------------------------------------------------
@@ -259,20 +271,18 @@ public:
             a.mov(result, s64(value));
             cache.put(operands.rt, result, true);
         } else if (output == OperandKind::Hi || output == OperandKind::Lo) {
-            a.mov(output == OperandKind::Hi ? r14 : r15, cache.get(operands.rs));
+            copy(output == OperandKind::Hi ? RegisterCache::hi : RegisterCache::lo, operands.rs);
         } else if (input == OperandKind::Hi || input == OperandKind::Lo) {
+            copy(operands.rd, input == OperandKind::Hi ? RegisterCache::hi : RegisterCache::lo);
+        } else if (output == OperandKind::FsU32L) {
+            put_lower_word(operands.fs, cache.get(operands.rt).r32());
+        } else if (output == OperandKind::FsU64) {
+            put_bits(operands.fs, cache.get(operands.rt));
+        } else { // the other way
             const Gpq result = cache.take();
-            a.mov(result, input == OperandKind::Hi ? r14 : r15);
-            cache.put(operands.rd, result, false);
-        } else if (is_float(output)) { // mtc1, dmtc1
-            const Gpq value = cache.get(operands.rt);
-            if (is_lower_word(output)) a.mov(lower_word(operands.fs), value.r32());
-            else a.mov(float_slot(operands.fs, 8), value);
-        } else { // mfc1, dmfc1
-            const Gpq result = cache.take();
-            if (is_lower_word(input)) a.movsxd(result, lower_word(operands.fs));
-            else a.mov(result, float_slot(operands.fs, 8));
-            cache.put(operands.rt, result, is_lower_word(input));
+            if (input == OperandKind::FsU32L) a.movsxd(result, lower_word(operands.fs));
+            else a.movq(result, cache.get_float(operands.fs, true));
+            cache.put(operands.rt, result, input == OperandKind::FsU32L);
         }
     }
 
@@ -281,14 +291,13 @@ public:
         const auto offset = immediate(OperandKind::ImmS16, operands);
         if (!offset) return;
         const auto value = [&] { return cache.get(operands.rt); };
-        const auto store_double = [&](const auto& from) { // the upper word comes first
-            a.mov(rdx, from);
+        const auto store_double = [&] { // in rdx; the upper word comes first
             a.rol(rdx, 32);
             a.mov(memory(operands.rs, *offset, 8), rdx);
         };
         switch (operation.type) {
-        case SD: return store_double(value());
-        case SDC1: return store_double(float_slot(operands.ft, 8));
+        case SD: a.mov(rdx, value()); return store_double();
+        case SDC1: a.movq(rdx, cache.get_float(operands.ft, true)); return store_double();
         case SW: {
             const Gpd word = value().r32();
             a.mov(memory(operands.rs, *offset, 4), word);
@@ -318,29 +327,30 @@ public:
     // --- all others --------------------------------------------------------------------------------------------------
 
     void emit_muldiv(Id instruction, int left, int right) override {
-        const Gpq first = cache.get(left), second = cache.get(right);
+        const Gpq first = cache.get(left), second = cache.get(right), low = cache.take(), high = cache.take();
+        const bool is_wide = instruction == Id::dmult || instruction == Id::dmultu || instruction == Id::ddiv ||
+                             instruction == Id::ddivu;
         a.mov(rax, first);
         switch (instruction) {
-        case Id::mult:
-        case Id::multu:
-            if (instruction == Id::mult) a.imul(second.r32());
-            else a.mul(second.r32());
-            a.movsxd(r15, eax);
-            a.movsxd(r14, edx);
-            return;
-        case Id::dmult:
-        case Id::dmultu:
-            if (instruction == Id::dmult) a.imul(second);
-            else a.mul(second);
-            a.mov(r15, rax);
-            a.mov(r14, rdx);
-            return;
-        case Id::div:
-        case Id::divu: return divide(second.r32(), eax, edx, instruction == Id::div);
-        case Id::ddiv:
-        case Id::ddivu: return divide(second, rax, rdx, instruction == Id::ddiv);
-        default: refuse("an unknown multiplication");
+        case Id::mult: a.imul(second.r32()); break;
+        case Id::multu: a.mul(second.r32()); break;
+        case Id::dmult: a.imul(second); break;
+        case Id::dmultu: a.mul(second); break;
+        case Id::div: divide(second.r32(), eax, edx, true); break;
+        case Id::divu: divide(second.r32(), eax, edx, false); break;
+        case Id::ddiv: divide(second, rax, rdx, true); break;
+        case Id::ddivu: divide(second, rax, rdx, false); break;
+        default: return refuse("an unknown multiplication");
         }
+        if (is_wide) {
+            a.mov(low, rax);
+            a.mov(high, rdx);
+        } else {
+            a.movsxd(low, eax);
+            a.movsxd(high, edx);
+        }
+        cache.put(RegisterCache::lo, low, !is_wide);
+        cache.put(RegisterCache::hi, high, !is_wide);
     }
 
     void emit_cop0_status_read(int reg) override {
@@ -404,6 +414,17 @@ private:
         const auto repeated_calls = std::ranges::unique(calls, {}, place_of);
         calls.erase(repeated_calls.begin(), repeated_calls.end());
     }
+    /// Calls by register mostly stay in the mod; then nobody else needs to be asked.
+    void make_function_table() {
+        if (context.functions.empty()) return;
+        u32 first = ~0u, last = 0;
+        for (const CodeFunction& function : context.functions) {
+            first = std::min(first, context.load_address(function));
+            last = std::max(last, context.load_address(function));
+        }
+        if (last - first > FunctionTable::size_limit) return;
+        code->functions = {first, std::vector<u64>((last - first) / 4 + 1)};
+    }
     static Place place_of(const ReferenceSymbolCall& call) { return {call.section_index, call.section_offset}; }
     std::vector<ReferenceSymbolCall>::iterator find_reference_call(Place place) {
         return std::ranges::lower_bound(output.reference_symbol_calls, place, {}, place_of);
@@ -438,14 +459,72 @@ private:
 
     // --- calls -------------------------------------------------------------------------------------------------------
 
+    static bool reads_own_registers(u32 word) {
+        const Id id = decode(__builtin_bswap32(word), 0).id;
+        return id == Id::mfhi || id == Id::mflo || (id >= Id::bc1f && id <= Id::bc1tl);
+    }
+
     void leave() {
-        for (const Gpq& saved : {r15, r14, r13, r12, rbx}) a.pop(saved);
+        a.add(rsp, RegisterCache::frame_size);
         a.ret();
     }
     void pass_arguments() {
         a.lea(rdi, ptr(rbx, s32(0x80000000)));
         a.mov(rsi, r12);
     }
+
+    /// Calls the function at the guest address in eax.
+    void emit_call_dispatcher() {
+        const Label elsewhere = a.newLabel();
+        a.bind(call_dispatcher);
+        if (auto& table = code->functions; !table.addresses.empty())
+            jump_by_table(table.first_address, table.addresses.size(), table.addresses, elsewhere);
+        a.bind(elsewhere);
+        a.sub(rsp, RegisterCache::frame_size);
+        a.mov(edi, eax);
+        call_host(inputs.get_function);
+        a.add(rsp, RegisterCache::frame_size);
+        pass_arguments();
+        a.jmp(rax);
+    }
+
+    /// Goes where the table says for the guest address in eax, which it keeps. Otherwise goes on, or to `elsewhere`.
+    void jump_by_table(u32 first_address, size_t size, std::vector<u64>& addresses, Label elsewhere) {
+        addresses.reserve(size); // they are known later, but where they will lie is known now
+        a.mov(ecx, eax);
+        a.sub(ecx, first_address);
+        a.cmp(ecx, 4 * u32(size));
+        a.jae(elsewhere);
+        a.test(cl, 3);
+        a.jnz(elsewhere);
+        a.mov(rdx, u64(addresses.data()));
+        a.mov(rcx, qword_ptr(rdx, rcx, 1)); // 8 bytes for each word of code
+        a.test(rcx, rcx);
+        a.jz(elsewhere);
+        a.jmp(rcx);
+    }
+
+    /// For calls from outside, as the host's compilers make them.
+    std::vector<Label> emit_entries() {
+        const Label enter = a.newLabel();
+        std::vector<Label> entries;
+        for (const Label& function : functions) {
+            entries.push_back(a.newLabel());
+            a.bind(entries.back());
+            a.lea(rax, ptr(function));
+            a.jmp(enter);
+        }
+        a.bind(enter);
+        for (const Gpq& saved : {rbx, r12, r13, r14, r15}) a.push(saved);
+        a.mov(ebx, 0x80000000);
+        a.add(rbx, rdi);
+        a.mov(r12, rsi);
+        a.call(rax);
+        for (const Gpq& saved : {r15, r14, r13, r12, rbx}) a.pop(saved);
+        a.ret();
+        return entries;
+    }
+
     void call_through(TranslatedFunction** place) {
         pass_arguments();
         a.mov(rax, u64(place));
@@ -463,11 +542,6 @@ private:
         const Gpq result = cache.take();
         a.mov(result, rax);
         cache.put(reg, result, false);
-    }
-    void call_found_function() { // at the address in edi
-        call_host(inputs.get_function);
-        pass_arguments();
-        a.call(rax);
     }
 
     // --- integers ----------------------------------------------------------------------------------------------------
@@ -487,13 +561,20 @@ private:
     CondCode compare(const BinaryOperation& comparison, const InstructionOperands& operands) {
         const auto [left, right] = comparison.operands;
         if (left == OperandKind::Cop1cs) {
-            a.test(r13d, r13d);
+            const Gpd condition = cache.get(RegisterCache::float_condition).r32();
+            a.test(condition, condition);
         } else {
             const Gpq first = cache.get(operands.rs);
             if (right == OperandKind::Zero || operands.rt == 0) a.test(first, first);
             else a.cmp(first, cache.get(operands.rt));
         }
         return condition_of(comparison.type, comparison.unary_ops[0] == UnaryOpType::ToS64);
+    }
+
+    void copy(int to, int from) {
+        const Gpq value = cache.get(from), result = cache.take();
+        a.mov(result, value);
+        cache.put(to, result, false);
     }
 
     /// `right` is a register or a number.
@@ -560,13 +641,10 @@ private:
         }
     }
 
-    /// rax by the divisor, into hi and lo. Nothing that a program divides by may stop the host.
-    template <class Register> void divide(Register divisor, Register low, Register high, bool is_signed) {
+    /// rax by the divisor; leaves the quotient there, and the rest in rdx. Whatever a program divides by, the host goes
+    /// on.
+    template <class Register> void divide(Register divisor, Register quotient, Register rest, bool is_signed) {
         const Label by_zero = a.newLabel(), by_minus_one = a.newLabel(), end = a.newLabel();
-        const auto keep = [&](const Gpq& to, const Register& from) {
-            if constexpr (std::is_same_v<Register, Gpd>) a.movsxd(to, from);
-            else a.mov(to, from);
-        };
         a.test(divisor, divisor);
         a.jz(by_zero);
         if (is_signed) {
@@ -579,23 +657,20 @@ private:
             a.xor_(edx, edx);
             a.div(divisor);
         }
-        keep(r15, low);
-        keep(r14, high);
         a.jmp(end);
         if (is_signed) {
             a.bind(by_minus_one); // the smallest number stays as it is
-            a.neg(low);
-            keep(r15, low);
-            a.xor_(r14d, r14d);
+            a.neg(quotient);
+            a.xor_(edx, edx);
             a.jmp(end);
         }
         a.bind(by_zero); // leaves the dividend, and -1, or 1 when that is negative
-        keep(r14, low);
-        a.mov(r15, -1);
+        a.mov(rest, quotient);
         if (is_signed) {
-            a.test(r14, r14);
-            a.jns(end);
-            a.mov(r15d, 1);
+            a.shr(quotient, quotient.size() * 8 - 1);
+            a.lea(quotient, ptr(rax, rax, 0, -1));
+        } else {
+            a.mov(quotient, -1);
         }
         a.bind(end);
     }
@@ -618,16 +693,14 @@ private:
         const auto offset = immediate(OperandKind::ImmS16, operands);
         if (!offset) return;
         const auto from = [&](u32 size) { return memory(operands.rs, *offset, size); };
-        if (is_float(output)) {
-            if (type == LoadWord) {
-                a.mov(edx, from(4));
-                a.mov(lower_word(operands.ft), edx);
-            } else {
-                a.mov(rdx, from(8));
-                a.rol(rdx, 32);
-                a.mov(float_slot(operands.ft, 8), rdx);
-            }
-            return;
+        if (output == OperandKind::FtU32L) {
+            a.mov(edx, from(4));
+            return put_lower_word(operands.ft, edx);
+        }
+        if (output == OperandKind::FtU64) {
+            a.mov(rdx, from(8));
+            a.rol(rdx, 32);
+            return put_bits(operands.ft, rdx);
         }
         const auto load_with = [&](u32 size, auto&& move) {
             const Mem place = from(size);
@@ -694,121 +767,133 @@ private:
 
     // --- floats ------------------------------------------------------------------------------------------------------
 
-    static Mem float_slot(int reg, u32 size) { return ptr(r12, s32(offsetof(trelix_context, f)) + 8 * reg, size); }
-    /// Where odd registers lie depends on the processor's mode.
+    /// The lower word of a float register in memory. Where odd ones lie depends on the processor's mode.
     Mem lower_word(int reg) {
-        if (reg % 2 == 0) return float_slot(reg, 4);
+        if (reg % 2 == 0) return RegisterCache::float_place(reg, 4);
         a.mov(rcx, qword_ptr(r12, s32(offsetof(trelix_context, f_odd))));
         return dword_ptr(rcx, (reg - 1) * 2 * 4);
+    }
+    void put_lower_word(int reg, Gpd value) {
+        if (reg % 2 == 0) {
+            const Xmm result = cache.take_float();
+            a.movd(result, value);
+            return cache.put_float(reg, result, false);
+        }
+        a.mov(lower_word(reg), value);
+        cache.forget_float(reg);
+        cache.forget_float(reg - 1); // perhaps its upper half
+    }
+    void put_bits(int reg, Gpq value) {
+        const Xmm result = cache.take_float();
+        a.movq(result, value);
+        cache.put_float(reg, result, true);
     }
 
     void float_operation(BinaryOpType type, const InstructionOperands& operands) {
         using enum BinaryOpType;
-        const auto calculate_with = [&](u32 size, auto&& load_operand, auto&& operate, auto&& store_result) {
-            load_operand(xmm0, float_slot(operands.fs, size));
-            operate(xmm0, float_slot(operands.ft, size));
-            store_result(float_slot(operands.fd, size), xmm0);
-        };
-        const auto singles = [&](auto&& operate) {
-            calculate_with(
-                4, [&](Xmm to, const Mem& from) { a.movss(to, from); }, operate,
-                [&](const Mem& to, Xmm from) { a.movss(to, from); });
-        };
-        const auto doubles = [&](auto&& operate) {
-            calculate_with(
-                8, [&](Xmm to, const Mem& from) { a.movsd(to, from); }, operate,
-                [&](const Mem& to, Xmm from) { a.movsd(to, from); });
-        };
+        const bool is_double = type == AddDouble || type == SubDouble || type == MulDouble || type == DivDouble;
+        const Xmm left = cache.get_float(operands.fs, is_double), right = cache.get_float(operands.ft, is_double),
+                  result = cache.take_float();
+        a.movaps(result, left);
         switch (type) {
-        case AddFloat: return singles([&](Xmm to, const Mem& by) { a.addss(to, by); });
-        case SubFloat: return singles([&](Xmm to, const Mem& by) { a.subss(to, by); });
-        case MulFloat: return singles([&](Xmm to, const Mem& by) { a.mulss(to, by); });
-        case DivFloat: return singles([&](Xmm to, const Mem& by) { a.divss(to, by); });
-        case AddDouble: return doubles([&](Xmm to, const Mem& by) { a.addsd(to, by); });
-        case SubDouble: return doubles([&](Xmm to, const Mem& by) { a.subsd(to, by); });
-        case MulDouble: return doubles([&](Xmm to, const Mem& by) { a.mulsd(to, by); });
-        case DivDouble: return doubles([&](Xmm to, const Mem& by) { a.divsd(to, by); });
-        default: refuse("an unknown operation with floats");
+        case AddFloat: a.addss(result, right); break;
+        case SubFloat: a.subss(result, right); break;
+        case MulFloat: a.mulss(result, right); break;
+        case DivFloat: a.divss(result, right); break;
+        case AddDouble: a.addsd(result, right); break;
+        case SubDouble: a.subsd(result, right); break;
+        case MulDouble: a.mulsd(result, right); break;
+        case DivDouble: a.divsd(result, right); break;
+        default: return refuse("an unknown operation with floats");
         }
+        cache.put_float(operands.fd, result, is_double);
     }
 
     /// What isn't a number is neither equal nor less.
     void compare_floats(BinaryOpType type, const InstructionOperands& operands) {
         using enum BinaryOpType;
-        a.xor_(r13d, r13d);
-        if (type == False) return;
-        const bool is_equal = type == EqualFloat || type == EqualDouble;
-        const auto compare_with = [&](u32 size, auto&& load_operand, auto&& compare_operands) {
-            load_operand(xmm0, float_slot(operands.ft, size));
-            compare_operands(xmm0, float_slot(operands.fs, size));
-        };
-        if (type <= LessEqFloat)
-            compare_with(
-                4, [&](Xmm to, const Mem& from) { a.movss(to, from); }, [&](Xmm x, const Mem& y) { a.ucomiss(x, y); });
-        else
-            compare_with(
-                8, [&](Xmm to, const Mem& from) { a.movsd(to, from); }, [&](Xmm x, const Mem& y) { a.ucomisd(x, y); });
-        if (is_equal) {
-            a.setnp(cl);
-            a.sete(r13b);
-            a.and_(r13b, cl);
-        } else if (type == LessFloat || type == LessDouble) {
-            a.seta(r13b);
-        } else {
-            a.setae(r13b);
+        const Gpq result = cache.take();
+        a.xor_(result.r32(), result.r32());
+        if (type != False) {
+            const bool is_double = type == EqualDouble || type == LessDouble || type == LessEqDouble;
+            const Xmm left = cache.get_float(operands.fs, is_double), right = cache.get_float(operands.ft, is_double);
+            if (is_double) a.ucomisd(right, left);
+            else a.ucomiss(right, left);
+            if (type == EqualFloat || type == EqualDouble) {
+                a.setnp(cl);
+                a.sete(result.r8());
+                a.and_(result.r8(), cl);
+            } else if (type == LessFloat || type == LessDouble) {
+                a.seta(result.r8());
+            } else {
+                a.setae(result.r8());
+            }
         }
+        cache.put(RegisterCache::float_condition, result, true);
     }
 
     /// From one float register to another.
     void convert_float(const UnaryOperation& operation, const InstructionOperands& operands) {
         using enum UnaryOpType;
         const int from = operands.fs, to = operands.fd;
-        const auto put_word = [&] { a.mov(lower_word(to), eax); };
-        const auto put_long = [&] { a.mov(float_slot(to, 8), rax); };
-        const auto put_single = [&] { a.movss(float_slot(to, 4), xmm0); };
-        const auto put_double = [&] { a.movsd(float_slot(to, 8), xmm0); };
-        const auto change_sign = [&](auto&& change, bool is_double) {
-            const Gp value = is_double ? Gp(rax) : Gp(eax);
-            a.mov(value, float_slot(from, is_double ? 8 : 4));
-            change(value, is_double ? 63 : 31);
-            a.mov(float_slot(to, is_double ? 8 : 4), value);
+        const bool from_double = operation.input == OperandKind::FsDouble,
+                   to_double = operation.output == OperandKind::FdDouble;
+        const auto value = [&] { return cache.get_float(from, from_double); };
+
+        const auto make = [&](auto&& operate) {
+            const Xmm result = cache.take_float();
+            a.xorps(result, result); // or some instructions would wait for its old value
+            operate(result);
+            cache.put_float(to, result, to_double);
         };
-        const auto call = [&](auto* function, bool is_double) {
-            if (is_double) a.movsd(xmm0, float_slot(from, 8));
-            else a.movss(xmm0, float_slot(from, 4));
+        const auto change_sign = [&](auto&& change) {
+            const Xmm old = value();
+            make([&](Xmm result) {
+                const Gp bits = from_double ? Gp(rax) : Gp(eax);
+                if (from_double) a.movq(rax, old);
+                else a.movd(eax, old);
+                change(bits, from_double ? 63 : 31);
+                if (from_double) a.movq(result, rax);
+                else a.movd(result, eax);
+            });
+        };
+        const auto call = [&](auto* function) {
+            a.movaps(xmm0, value());
             call_host(function);
-            put_word();
+            put_lower_word(to, eax);
         };
-        a.xorps(xmm0, xmm0); // or some instructions would wait for its old value
         switch (operation.type) {
-        case None: return change_sign([](const Gp&, int) {}, is_double(operation.output));
-        case NegateFloat: return change_sign([&](const Gp& value, int sign) { a.btc(value, sign); }, false);
-        case NegateDouble: return change_sign([&](const Gp& value, int sign) { a.btc(value, sign); }, true);
-        case AbsFloat: return change_sign([&](const Gp& value, int sign) { a.btr(value, sign); }, false);
-        case AbsDouble: return change_sign([&](const Gp& value, int sign) { a.btr(value, sign); }, true);
-        case SqrtFloat: a.sqrtss(xmm0, float_slot(from, 4)); return put_single();
-        case SqrtDouble: a.sqrtsd(xmm0, float_slot(from, 8)); return put_double();
+        case None: { // a copy
+            const Xmm old = value();
+            return make([&](Xmm result) { a.movaps(result, old); });
+        }
+        case NegateFloat:
+        case NegateDouble: return change_sign([&](const Gp& bits, int sign) { a.btc(bits, sign); });
+        case AbsFloat:
+        case AbsDouble: return change_sign([&](const Gp& bits, int sign) { a.btr(bits, sign); });
+        case SqrtFloat: a.movaps(xmm0, value()); return make([&](Xmm result) { a.sqrtss(result, xmm0); });
+        case SqrtDouble: a.movaps(xmm0, value()); return make([&](Xmm result) { a.sqrtsd(result, xmm0); });
 
-        case ConvertSFromW: a.cvtsi2ss(xmm0, lower_word(from)); return put_single();
-        case ConvertDFromW: a.cvtsi2sd(xmm0, lower_word(from)); return put_double();
-        case ConvertSFromL: a.cvtsi2ss(xmm0, float_slot(from, 8)); return put_single();
-        case ConvertDFromL: a.cvtsi2sd(xmm0, float_slot(from, 8)); return put_double();
-        case ConvertSFromD: a.cvtsd2ss(xmm0, float_slot(from, 8)); return put_single();
-        case ConvertDFromS: a.cvtss2sd(xmm0, float_slot(from, 4)); return put_double();
+        case ConvertSFromW: return make([&](Xmm result) { a.cvtsi2ss(result, lower_word(from)); });
+        case ConvertDFromW: return make([&](Xmm result) { a.cvtsi2sd(result, lower_word(from)); });
+        case ConvertSFromL: return make([&](Xmm result) { a.cvtsi2ss(result, RegisterCache::float_place(from, 8)); });
+        case ConvertDFromL: return make([&](Xmm result) { a.cvtsi2sd(result, RegisterCache::float_place(from, 8)); });
+        case ConvertSFromD: a.movaps(xmm0, value()); return make([&](Xmm result) { a.cvtsd2ss(result, xmm0); });
+        case ConvertDFromS: a.movaps(xmm0, value()); return make([&](Xmm result) { a.cvtss2sd(result, xmm0); });
 
-        case ConvertWFromS: a.cvtss2si(eax, float_slot(from, 4)); return put_word();
-        case ConvertWFromD: a.cvtsd2si(eax, float_slot(from, 8)); return put_word();
-        case ConvertLFromS: a.cvtss2si(rax, float_slot(from, 4)); return put_long();
-        case ConvertLFromD: a.cvtsd2si(rax, float_slot(from, 8)); return put_long();
-        case TruncateWFromS: a.cvttss2si(eax, float_slot(from, 4)); return put_word();
-        case TruncateWFromD: a.cvttsd2si(eax, float_slot(from, 8)); return put_word();
+        case ConvertWFromS: a.cvtss2si(eax, value()); return put_lower_word(to, eax);
+        case ConvertWFromD: a.cvtsd2si(eax, value()); return put_lower_word(to, eax);
+        case ConvertLFromS: a.cvtss2si(rax, value()); return put_bits(to, rax);
+        case ConvertLFromD: a.cvtsd2si(rax, value()); return put_bits(to, rax);
+        case TruncateWFromS: a.cvttss2si(eax, value()); return put_lower_word(to, eax);
+        case TruncateWFromD: a.cvttsd2si(eax, value()); return put_lower_word(to, eax);
 
-        case RoundWFromS: return call(round_away<float>, false);
-        case RoundWFromD: return call(round_away<double>, true);
-        case CeilWFromS: return call(round_up<float>, false);
-        case CeilWFromD: return call(round_up<double>, true);
-        case FloorWFromS: return call(round_down<float>, false);
-        case FloorWFromD: return call(round_down<double>, true);
+        case RoundWFromS: return call(round_away<float>);
+        case RoundWFromD: return call(round_away<double>);
+        case CeilWFromS: return call(round_up<float>);
+        case CeilWFromD: return call(round_up<double>);
+        case FloorWFromS: return call(round_down<float>);
+        case FloorWFromD: return call(round_down<double>);
         default: refuse("an unknown conversion of floats");
         }
     }
@@ -821,8 +906,9 @@ private:
 
     CodeHolder holder;
     Assembler a;
-    RegisterCache cache{a, r12};
-    std::vector<Label> entries;      // by function
+    RegisterCache cache{a};
+    std::vector<Label> functions;
+    Label call_dispatcher;
     std::vector<Place> named_places; // those that data refers to, in order
 
     // Of the function that is being made

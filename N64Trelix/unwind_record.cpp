@@ -12,11 +12,11 @@ namespace {
 
 enum : u8 { rbx = 3, rsp = 7, r12 = 12, r13, r14, r15, return_address }; // numbered as debuggers do
 
-enum : u8 { define_frame = 0x0C, saved = 0x80 }; // instructions: saved + register, its place
+constexpr u8 define_frame = 0x0C, saved = 0x80; // instructions: saved + register, its place
 
 } // namespace
 
-UnwindRecord::UnwindRecord(const void* code, u64 size) {
+UnwindRecord::UnwindRecord(std::span<const CodeRange> ranges) {
     const auto put = [this](const auto&... values) {
         const auto one = [this](const auto& value) {
             const size_t at = bytes.size();
@@ -34,15 +34,21 @@ UnwindRecord::UnwindRecord(const void* code, u64 size) {
         std::memcpy(&bytes[start], &length, sizeof length);
     };
 
-    put_entry([&] { // what functions have in common
+    put_entry([&] { // what all have in common
         constexpr u8 version = 1, no_scaling = 1, minus_eight = 0x78, absolute_addresses = 0;
         put(u32(0), version, 'z', 'R', u8(0), no_scaling, minus_eight, return_address, u8(1), absolute_addresses);
-        put(define_frame, rsp, u8(48));
-        u8 place = 1;
-        for (const u8 reg : {return_address, rbx, r12, r13, r14, r15}) put(u8(saved + reg), place++);
+        put(u8(saved + return_address), u8(1));
     });
-    const u32 distance_to_common_part = u32(bytes.size()) + 4;
-    put_entry([&] { put(distance_to_common_part, code, size, u8(0)); });
+    for (const CodeRange& range : ranges) {
+        const u32 distance_to_common_part = u32(bytes.size()) + 4;
+        put_entry([&] {
+            put(distance_to_common_part, range.start, range.size, u8(0));
+            put(define_frame, rsp, u8(range.frame_size));
+            if (!range.saves_registers) return;
+            u8 place = 2;
+            for (const u8 reg : {rbx, r12, r13, r14, r15}) put(u8(saved + reg), place++);
+        });
+    }
     put(u32(0));
     __register_frame(bytes.data());
 }

@@ -3,15 +3,23 @@
 
 #include "guest/types.hpp"
 
+#include <span>
 #include <vector>
 
 namespace N64Trelix {
 
-/// For a block of functions that all begin by pushing rbx and r12 to r15. Exceptions only come out of calls, and there
-/// these lie below the return address, so one record serves the whole block. It must go before the block does.
+/// Code whose functions keep the same things on the stack whenever they call others.
+struct CodeRange {
+    const void* start;
+    u64 size;
+    u32 frame_size;       // with the return address
+    bool saves_registers; // rbx and r12 to r15 lie below the return address
+};
+
+/// Must go before the code does.
 class UnwindRecord {
 public:
-    UnwindRecord(const void* code, u64 size);
+    explicit UnwindRecord(std::span<const CodeRange> ranges);
     ~UnwindRecord();
     UnwindRecord(const UnwindRecord&) = delete;
     UnwindRecord& operator=(const UnwindRecord&) = delete;
