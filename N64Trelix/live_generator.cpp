@@ -41,6 +41,38 @@ template <class Float> s32 round_down(Float value) { return guest::to_s32(std::f
 
 // --- places ----------------------------------------------------------------------------------------------------------
 
+/// A place in the code that several ways lead to.
+struct Meeting {
+    Label label;
+    RegisterCache::Copies expected; // what all that come here have at hand
+    bool is_known = false;          // whether anybody has come yet
+    bool is_placed = false;         // from now on others have to bring what is expected
+
+    void arrive(const RegisterCache::Copies& known) {
+        if (is_known) expected.merge(known);
+        else expected = known;
+        is_known = true;
+    }
+};
+
+/// A place that is jumped back to, with the registers that are used before. Bit n stands for register n.
+struct Loop {
+    static constexpr u32 longest = 256; // in longer ones it hardly matters
+    u32 address;
+    u32 integer_registers, float_registers;
+
+    void add(u32 word) { // fields that aren't registers do no harm
+        const u32 fields = 1u << (word >> 21 & 31) | 1u << (word >> 16 & 31);
+        if (word >> 26 == 17) float_registers |= fields | 1u << (word >> 11 & 31) | 1u << (word >> 6 & 31);
+        else integer_registers |= word >> 26 ? fields : fields | 1u << (word >> 11 & 31);
+        if (word >> 26 > 48) float_registers |= fields;
+    }
+    void add(const Loop& other) {
+        integer_registers |= other.integer_registers;
+        float_registers |= other.float_registers;
+    }
+};
+
 /// Where a word of a section lies.
 struct Place {
     u16 section;
@@ -96,6 +128,9 @@ public:
         output.event_calls.assign(context.event_symbols.size(), unbound_call);
         find_places();
         make_function_table();
+        is_wide = std::ranges::any_of(context.functions, [](const CodeFunction& function) {
+            return std::ranges::any_of(function.words, uses_64_bits);
+        });
     }
 
     std::optional<LiveGeneratorOutput> finish() {
@@ -141,8 +176,11 @@ public:
         JumpTargets& table = code->jump_targets.emplace_back();
         table.first_address = targets.front() - section.vram + section.load_address;
         table.labels.resize((targets.back() - targets.front()) / 4 + 1);
-        for (const u32 target : targets)
-            table.labels[(target - targets.front()) / 4] = label({CodeLabel::place, target});
+        for (const u32 target : targets) {
+            Meeting& meeting = find_meeting({CodeLabel::place, target});
+            meeting.arrive({}); // with nothing at hand
+            table.labels[(target - targets.front()) / 4] = meeting.label;
+        }
         jump_targets = &table;
         return targets;
     }
@@ -151,8 +189,11 @@ public:
 
     void emit_function_start(const std::string&, u32 function_index) override {
         function_address = context.functions[function_index].vram;
-        place_labels.assign(context.functions[function_index].words.size(), Label());
-        other_labels.clear();
+        meetings.clear();
+        meeting_places.assign(context.functions[function_index].words.size(), 0);
+        other_meeting_places.clear();
+        find_loops(context.functions[function_index]);
+        is_reachable = true;
         jump_targets = nullptr;
         cache.forget();
 
@@ -163,7 +204,9 @@ public:
         for (const int reg : {RegisterCache::hi, RegisterCache::lo, RegisterCache::float_condition})
             a.mov(RegisterCache::place(reg), zero);
     }
-    void emit_function_end() override { leave(); }
+    void emit_function_end() override {
+        if (is_reachable) leave();
+    }
     void emit_return(const TranslationContext&, u32) override { leave(); }
 
     void emit_function_call(const TranslationContext&, u32 function_index) override {
@@ -200,20 +243,29 @@ public:
         }
         a.add(rsp, RegisterCache::frame_size);
         a.jmp(call_dispatcher);
+        is_reachable = false;
     }
 
     // --- jumps -------------------------------------------------------------------------------------------------------
 
-    void emit_goto(CodeLabel target) override { a.jmp(label(target)); }
+    void emit_goto(CodeLabel target) override {
+        a.jmp(way_to(target));
+        is_reachable = false;
+    }
     void emit_label(CodeLabel placed) override {
-        a.bind(label(placed));
-        cache.forget();
+        Meeting& meeting = find_meeting(placed);
+        if (is_reachable) meeting.arrive(cache.known());
+        if (placed.kind == CodeLabel::place) keep_for_loops(meeting, placed.number);
+        meeting.is_placed = true;
+        cache.set_known(meeting.expected);
+        a.bind(meeting.label);
+        is_reachable = true;
     }
 
     void emit_branch(const BinaryOperation& comparison, const InstructionOperands& operands,
                      CodeLabel target) override {
         const CondCode condition = compare(comparison, operands);
-        a.j(condition, label(target));
+        a.j(condition, way_to(target));
     }
     void emit_branch_condition(const BinaryOperation& comparison, const InstructionOperands& operands) override {
         const CondCode condition = compare(comparison, operands);
@@ -223,7 +275,8 @@ public:
     }
     void emit_branch_close() override { // the block before it ends with a jump
         a.bind(branch_end);
-        cache.restore(known_before_branch);
+        cache.set_known(known_before_branch);
+        is_reachable = true;
     }
 
     // Jump tables are for text.
@@ -269,7 +322,7 @@ public:
             else if (operands.reloc_type) refuse("an unknown relocation");
             const Gpq result = cache.take();
             a.mov(result, s64(value));
-            cache.put(operands.rt, result, true);
+            cache.put(operands.rt, result);
         } else if (output == OperandKind::Hi || output == OperandKind::Lo) {
             copy(output == OperandKind::Hi ? RegisterCache::hi : RegisterCache::lo, operands.rs);
         } else if (input == OperandKind::Hi || input == OperandKind::Lo) {
@@ -282,7 +335,7 @@ public:
             const Gpq result = cache.take();
             if (input == OperandKind::FsU32L) a.movsxd(result, lower_word(operands.fs));
             else a.movq(result, cache.get_float(operands.fs, true));
-            cache.put(operands.rt, result, input == OperandKind::FsU32L);
+            cache.put(operands.rt, result);
         }
     }
 
@@ -349,8 +402,8 @@ public:
             a.movsxd(low, eax);
             a.movsxd(high, edx);
         }
-        cache.put(RegisterCache::lo, low, !is_wide);
-        cache.put(RegisterCache::hi, high, !is_wide);
+        cache.put(RegisterCache::lo, low);
+        cache.put(RegisterCache::hi, high);
     }
 
     void emit_cop0_status_read(int reg) override {
@@ -430,11 +483,51 @@ private:
         return std::ranges::lower_bound(output.reference_symbol_calls, place, {}, place_of);
     }
 
-    Label& label(CodeLabel wanted) {
-        Label& found = wanted.kind == CodeLabel::place ? place_labels[(wanted.number - function_address) / 4]
-                                                       : other_labels[u64(wanted.kind) << 32 | wanted.number];
-        if (!found.isValid()) found = a.newLabel();
-        return found;
+    Meeting& find_meeting(CodeLabel wanted) {
+        u32& place = wanted.kind == CodeLabel::place ? meeting_places[(wanted.number - function_address) / 4]
+                                                     : other_meeting_places[u64(wanted.kind) << 32 | wanted.number];
+        if (place == 0) {
+            meetings.push_back({.label = a.newLabel()});
+            place = u32(meetings.size());
+        }
+        return meetings[place - 1];
+    }
+
+    /// Prepares a jump. The processor's flags stay as they are.
+    Label way_to(CodeLabel target) {
+        Meeting& meeting = find_meeting(target);
+        if (meeting.is_placed) cache.fit(meeting.expected);
+        else meeting.arrive(cache.known());
+        return meeting.label;
+    }
+
+    /// Who jumps back brings what the loop uses, and nothing else.
+    void keep_for_loops(Meeting& meeting, u32 address) {
+        const auto loop = std::ranges::lower_bound(loops, address, {}, &Loop::address);
+        if (loop != loops.end() && loop->address == address)
+            meeting.expected.keep_only(loop->integer_registers, loop->float_registers);
+    }
+
+    /// Finds the places that are jumped back to, and the registers in use between.
+    void find_loops(const CodeFunction& function) {
+        loops.clear();
+        for (u32 i = 0; i < function.words.size(); ++i) {
+            const Instruction instruction = decode(__builtin_bswap32(function.words[i]), function.vram + 4 * i);
+            if (!instruction.is_branch() && instruction.id != Id::j) continue;
+            const u32 target = instruction.target();
+            if (target > instruction.address || target < function.vram) continue;
+            Loop loop{target, 0, 0};
+            const u32 start = (target - function.vram) / 4;
+            if (i - start < Loop::longest)
+                for (u32 inside = start; inside <= i; ++inside) loop.add(__builtin_bswap32(function.words[inside]));
+            loops.push_back(loop);
+        }
+        std::ranges::stable_sort(loops, {}, &Loop::address);
+        size_t count = 0;
+        for (const Loop& loop : loops) // some end at several places
+            if (count && loops[count - 1].address == loop.address) loops[count - 1].add(loop);
+            else loops[count++] = loop;
+        loops.resize(count);
     }
 
     /// Where the relocation's target lies in guest memory.
@@ -459,6 +552,13 @@ private:
 
     // --- calls -------------------------------------------------------------------------------------------------------
 
+    static bool uses_64_bits(u32 word) {
+        const Id id = decode(__builtin_bswap32(word), 0).id;
+        return (id >= Id::dadd && id <= Id::dsubu) || (id >= Id::dsll && id <= Id::dsrav) || id == Id::daddi ||
+               id == Id::daddiu || id == Id::ddiv || id == Id::ddivu || id == Id::dmult || id == Id::dmultu ||
+               (id >= Id::lwu && id <= Id::ld) || id == Id::sdl || id == Id::sdr || id == Id::sd || id == Id::dmfc1 ||
+               id == Id::dmtc1;
+    }
     static bool reads_own_registers(u32 word) {
         const Id id = decode(__builtin_bswap32(word), 0).id;
         return id == Id::mfhi || id == Id::mflo || (id >= Id::bc1f && id <= Id::bc1tl);
@@ -467,6 +567,7 @@ private:
     void leave() {
         a.add(rsp, RegisterCache::frame_size);
         a.ret();
+        is_reachable = false;
     }
     void pass_arguments() {
         a.lea(rdi, ptr(rbx, s32(0x80000000)));
@@ -540,8 +641,8 @@ private:
         if (reg == 0) return;
         call_host(function);
         const Gpq result = cache.take();
-        a.mov(result, rax);
-        cache.put(reg, result, false);
+        a.movsxd(result, eax);
+        cache.put(reg, result);
     }
 
     // --- integers ----------------------------------------------------------------------------------------------------
@@ -574,7 +675,7 @@ private:
     void copy(int to, int from) {
         const Gpq value = cache.get(from), result = cache.take();
         a.mov(result, value);
-        cache.put(to, result, false);
+        cache.put(to, result);
     }
 
     /// `right` is a register or a number.
@@ -609,10 +710,10 @@ private:
             a.xor_(result.r32(), result.r32());
             a.cmp(left, right);
             a.set(condition_of(type, is_signed), result.r8());
-            return cache.put(output, result, true);
+            return cache.put(output, result);
         }
         if (is_word) a.movsxd(result, result.r32());
-        cache.put(output, result, is_word);
+        cache.put(output, result);
     }
 
     void shift(BinaryOpType type, OperandKind amount, const InstructionOperands& operands) {
@@ -630,7 +731,7 @@ private:
             default: a.sar(result, by); break; // of 32 bits as well: the upper half moves in
             }
             if (!is_wide) a.movsxd(result, result.r32());
-            cache.put(operands.rd, result, !is_wide);
+            cache.put(operands.rd, result);
         };
         if (amount == OperandKind::Rs) {
             a.mov(ecx, cache.get(operands.rs).r32());
@@ -706,7 +807,7 @@ private:
             const Mem place = from(size);
             const Gpq result = cache.take();
             move(result, place);
-            cache.put(operands.rt, result, type != LoadDouble && type != LoadWordUnsigned);
+            cache.put(operands.rt, result);
         };
         switch (type) {
         case LoadDouble:
@@ -758,7 +859,7 @@ private:
         a.or_(kept, shifted);
         if (form.loads) {
             if (!is_wide) a.movsxd(reg_q, reg_q.r32());
-            cache.put(operands.rt, reg_q, !is_wide);
+            cache.put(operands.rt, reg_q);
         } else {
             if (is_wide) a.rol(word, 32);
             a.mov(ptr(rbx, rax), word);
@@ -829,7 +930,7 @@ private:
                 a.setae(result.r8());
             }
         }
-        cache.put(RegisterCache::float_condition, result, true);
+        cache.put(RegisterCache::float_condition, result);
     }
 
     /// From one float register to another.
@@ -906,15 +1007,19 @@ private:
 
     CodeHolder holder;
     Assembler a;
-    RegisterCache cache{a};
+    bool is_wide = false; // uses registers' upper halves
+    RegisterCache cache{a, is_wide};
     std::vector<Label> functions;
     Label call_dispatcher;
     std::vector<Place> named_places; // those that data refers to, in order
 
     // Of the function that is being made
     u32 function_address = 0;
-    std::vector<Label> place_labels; // by instruction
-    std::unordered_map<u64, Label> other_labels;
+    std::vector<Meeting> meetings;
+    std::vector<u32> meeting_places; // by instruction: the meeting's number from 1 on
+    std::unordered_map<u64, u32> other_meeting_places;
+    std::vector<Loop> loops;
+    bool is_reachable = true; // from the instruction before
     JumpTargets* jump_targets = nullptr;
     Label branch_end;
     RegisterCache::Copies known_before_branch;

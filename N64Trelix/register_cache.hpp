@@ -1,53 +1,52 @@
 /// The console's registers live in memory. This keeps copies of those used last in the host's registers, so that code
-/// needn't wait for what it stored a moment ago. Stores go to memory at once.
+/// needn't wait for what it stored a moment ago. Stores go to memory at once, so a copy may always be forgotten.
 #pragma once
 
 #include "guest/types.hpp"
 
 #include <array>
 #include <asmjit/x86.h>
+#include <utility>
 
 namespace N64Trelix {
 
-/// Which of `Count` host registers hold copies of what. A copy serves as one or more forms of its register.
-template <int Count> class RegisterCopies {
-public:
-    /// -1 when there is none.
-    int find(int reg, u8 form) {
-        for (int i = 0; i < Count; ++i)
-            if (copies[i].reg == reg && copies[i].forms & form) return touch(i);
-        return -1;
-    }
-    /// The one that nobody has used for longest, empty. The next Count - 1 calls return others.
-    int take() {
-        int oldest = 0;
-        for (int i = 1; i < Count; ++i)
-            if (copies[i].last_use < copies[oldest].last_use) oldest = i;
-        copies[oldest].reg = -1;
-        return touch(oldest);
-    }
-    void set(int place, int reg, u8 forms) {
-        copies[touch(place)].reg = reg;
-        copies[place].forms = forms;
-    }
-    void forget(int reg) {
-        for (Copy& copy : copies)
-            if (copy.reg == reg) copy.reg = -1;
-    }
+/// Which of some host registers hold copies of what.
+template <int Count> struct RegisterCopies {
+    static constexpr int nothing = -1;
+    std::array<int, Count> contents;
+    std::array<u32, Count> last_uses{};
+    u32 clock = 0;
 
-private:
-    struct Copy {
-        int reg = -1;
-        u8 forms = 0;
-        u32 last_use = 0;
-    };
+    RegisterCopies() { contents.fill(nothing); }
+
     int touch(int place) {
-        copies[place].last_use = ++clock;
+        last_uses[place] = ++clock;
         return place;
     }
-
-    std::array<Copy, Count> copies{};
-    u32 clock = 0;
+    int find(int what) const {
+        for (int i = 0; i < Count; ++i)
+            if (contents[i] == what) return i;
+        return nothing;
+    }
+    /// One without a copy, or else the one that nobody has used for longest. The next four calls return others.
+    int take() {
+        int best = nothing;
+        for (int i = 0; i < Count; ++i) {
+            if (clock - last_uses[i] < 4 && last_uses[i]) continue; // may be in use right now
+            const auto worth = [&](int place) { return std::pair(contents[place] != nothing, last_uses[place]); };
+            if (best == nothing || worth(i) < worth(best)) best = i;
+        }
+        contents[best] = nothing;
+        return touch(best);
+    }
+    void forget(int what) {
+        for (int& content : contents)
+            if (content == what) content = nothing;
+    }
+    void keep_only(auto&& holds) {
+        for (int i = 0; i < Count; ++i)
+            if (!holds(i, contents[i])) contents[i] = nothing;
+    }
 };
 
 class RegisterCache {
@@ -59,36 +58,43 @@ public:
     enum : int { hi = 32, lo, float_condition };
     static constexpr int frame_size = 3 * 8;
 
-    explicit RegisterCache(asmjit::x86::Assembler& to) : a(to) {}
+    /// Code that never uses more than 32 bits keeps all registers sign-extended, which saves doing so for each address.
+    RegisterCache(asmjit::x86::Assembler& to, const bool& wide) : a(to), is_wide(wide) {}
 
-    // --- integers. What `get` and `take` return stays for the next six calls; only what was taken may be changed.
+    // --- integers. What `get` and `take` return stays for the next four calls; only what was taken may be changed.
 
     Gpq get(int reg);
     /// The lower half, sign-extended: addresses are read this way.
     Gpq get_address(int reg);
     Gpq take() { return hosts[copies.integers.take()]; }
     /// Stores a value that was made in such a register.
-    void put(int reg, Gpq value, bool is_sign_extended);
+    void put(int reg, Gpq value);
 
     // --- floats, in the same way
 
     Xmm get_float(int reg, bool is_double);
-    Xmm take_float() { return Xmm(first_float + copies.floats.take()); }
+    Xmm take_float() { return float_host(copies.floats.take()); }
     void put_float(int reg, Xmm value, bool is_double);
     /// After a float register was changed in memory.
-    void forget_float(int reg) { copies.floats.forget(reg); }
+    void forget_float(int reg);
 
     // --- where code comes together
 
-    /// After calls, and where code can come from elsewhere.
-    void forget() { copies = {}; }
     struct Copies {
         RegisterCopies<9> integers;
         RegisterCopies<10> floats;
+
+        /// What holds on both ways.
+        void merge(const Copies& other);
+        /// Bit n stands for register n.
+        void keep_only(u32 integer_registers, u32 float_registers);
     };
-    /// For code that is jumped over: what is known before it holds behind it.
     const Copies& known() const { return copies; }
-    void restore(const Copies& known) { copies = known; }
+    void set_known(const Copies& known) { copies = known; }
+    void forget() { copies = {}; } // after calls, and where code can come from anywhere
+
+    /// Makes the copies that the code expects which comes next. Leaves the processor's flags alone.
+    void fit(const Copies& expected);
 
     /// Where a register lies in memory.
     static asmjit::x86::Mem place(int reg);
@@ -98,9 +104,14 @@ private:
     static constexpr std::array<Gpq, 9> hosts{asmjit::x86::rsi, asmjit::x86::rdi, asmjit::x86::r8,
                                               asmjit::x86::r9,  asmjit::x86::r10, asmjit::x86::r11,
                                               asmjit::x86::r13, asmjit::x86::r14, asmjit::x86::r15};
-    static constexpr int first_float = 2; // xmm0 and xmm1 are for everybody
+    static Xmm float_host(int place) { return Xmm(u32(place) + 2); } // xmm0 and xmm1 are for everybody
+    static int float_content(int reg, bool is_double) { return 2 * reg + is_double; }
+
+    void load(int place, int reg);
+    void load_float(int place, int content);
 
     asmjit::x86::Assembler& a;
+    const bool& is_wide;
     Copies copies;
 };
 
