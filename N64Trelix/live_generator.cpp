@@ -121,6 +121,7 @@ public:
     LiveGenerator(const TranslationContext& c, const LiveGeneratorInputs& i) : context(c), inputs(i) {
         holder.init(code->runtime.environment());
         holder.attach(&a);
+        holder.reserveBuffer(&holder.textSection()->buffer(), 16 * context.rom.size());
         call_dispatcher = a.newLabel();
         if (!inputs.syscall_handler) inputs.syscall_handler = unexpected_syscall;
         for (size_t function = 0; function < context.functions.size(); ++function) functions.push_back(a.newLabel());
@@ -192,17 +193,16 @@ public:
         meetings.clear();
         meeting_places.assign(context.functions[function_index].words.size(), 0);
         other_meeting_places.clear();
-        find_loops(context.functions[function_index]);
+        look_over(context.functions[function_index]);
         is_reachable = true;
         jump_targets = nullptr;
         cache.forget();
 
         a.bind(functions[function_index]);
         a.sub(rsp, RegisterCache::frame_size); // calls find the stack aligned now
-        if (!std::ranges::any_of(context.functions[function_index].words, reads_own_registers)) return;
-        const Gpq zero = cache.get(0);
+        if (!reads_own_registers) return;
         for (const int reg : {RegisterCache::hi, RegisterCache::lo, RegisterCache::float_condition})
-            a.mov(RegisterCache::place(reg), zero);
+            a.mov(RegisterCache::place(reg), 0);
     }
     void emit_function_end() override {
         if (is_reachable) leave();
@@ -210,8 +210,8 @@ public:
     void emit_return(const TranslationContext&, u32) override { leave(); }
 
     void emit_function_call(const TranslationContext&, u32 function_index) override {
+        cache.release();
         a.call(functions[function_index]);
-        cache.forget();
     }
     void emit_function_call_reference_symbol(const TranslationContext&, u16 section_index, u32 symbol_index,
                                              u32 target_section_offset) override {
@@ -221,21 +221,22 @@ public:
     }
     void emit_trigger_event(u32 event_index) override { call_through(&output.event_calls[event_index]); }
     void emit_function_call_lookup(u32 address) override {
+        cache.release();
         a.mov(eax, address);
         a.call(call_dispatcher);
-        cache.forget();
     }
     void emit_function_call_by_register(int reg) override {
-        a.mov(eax, cache.get(reg).r32());
+        a.mov(eax, cache.get_word(reg));
+        cache.release();
         a.call(call_dispatcher);
-        cache.forget();
     }
     void emit_named_function_call(const std::string& function_name) override {
         refuse("a call of what is no function: " + function_name);
     }
 
     void emit_jump_by_register(int reg) override {
-        a.mov(eax, cache.get(reg).r32());
+        a.mov(eax, cache.get_word(reg));
+        cache.release();
         if (jump_targets) {
             const Label outside = a.newLabel();
             jump_by_table(jump_targets->first_address, jump_targets->labels.size(), jump_targets->addresses, outside);
@@ -254,7 +255,10 @@ public:
     }
     void emit_label(CodeLabel placed) override {
         Meeting& meeting = find_meeting(placed);
-        if (is_reachable) meeting.arrive(cache.known());
+        if (is_reachable) {
+            cache.store();
+            meeting.arrive(cache.known());
+        }
         if (placed.kind == CodeLabel::place) keep_for_loops(meeting, placed.number);
         meeting.is_placed = true;
         cache.set_known(meeting.expected);
@@ -270,6 +274,7 @@ public:
     void emit_branch_condition(const BinaryOperation& comparison, const InstructionOperands& operands) override {
         const CondCode condition = compare(comparison, operands);
         branch_end = a.newLabel();
+        cache.store();
         a.j(negateCond(condition), branch_end);
         known_before_branch = cache.known();
     }
@@ -300,13 +305,11 @@ public:
         if (type >= LoadDouble && type <= LoadWordRight) return load(type, operation.output, operands);
         if (type >= Sll32 && type <= Sra64) return shift(type, right, operands);
 
-        const Gpq first = cache.get(left == OperandKind::Rs ? operands.rs : operands.rt);
-        if (right == OperandKind::Rt) {
-            const Gpq second = cache.get(operands.rt);
-            calculate(type, output_register, first, second, operation.unary_ops[0] == UnaryOpType::ToS64);
-        } else if (const auto value = immediate(right, operands)) {
-            calculate(type, output_register, first, Imm(*value), operation.unary_ops[0] == UnaryOpType::ToS64);
-        }
+        const Gpq first = get(left == OperandKind::Rs ? operands.rs : operands.rt);
+        const bool is_signed = operation.unary_ops[0] == UnaryOpType::ToS64;
+        if (right == OperandKind::Rt) calculate(type, output_register, first, get(operands.rt), is_signed);
+        else if (const auto value = immediate(right, operands))
+            calculate(type, output_register, first, Imm(*value), is_signed);
     }
 
     void process_unary_op(const UnaryOperation& operation, const InstructionOperands& operands) override {
@@ -328,7 +331,7 @@ public:
         } else if (input == OperandKind::Hi || input == OperandKind::Lo) {
             copy(operands.rd, input == OperandKind::Hi ? RegisterCache::hi : RegisterCache::lo);
         } else if (output == OperandKind::FsU32L) {
-            put_lower_word(operands.fs, cache.get(operands.rt).r32());
+            put_lower_word(operands.fs, cache.get_word(operands.rt));
         } else if (output == OperandKind::FsU64) {
             put_bits(operands.fs, cache.get(operands.rt));
         } else { // the other way
@@ -343,16 +346,15 @@ public:
         using enum StoreOpType;
         const auto offset = immediate(OperandKind::ImmS16, operands);
         if (!offset) return;
-        const auto value = [&] { return cache.get(operands.rt); };
         const auto store_double = [&] { // in rdx; the upper word comes first
             a.rol(rdx, 32);
             a.mov(memory(operands.rs, *offset, 8), rdx);
         };
         switch (operation.type) {
-        case SD: a.mov(rdx, value()); return store_double();
+        case SD: a.mov(rdx, cache.get(operands.rt)); return store_double();
         case SDC1: a.movq(rdx, cache.get_float(operands.ft, true)); return store_double();
         case SW: {
-            const Gpd word = value().r32();
+            const Gpd word = cache.get_word(operands.rt);
             a.mov(memory(operands.rs, *offset, 4), word);
             return;
         }
@@ -361,12 +363,12 @@ public:
             a.mov(memory(operands.rs, *offset, 4), edx);
             return;
         case SH: {
-            const Gpw half = value().r16();
+            const Gpw half = cache.get_word(operands.rt).r16();
             a.mov(memory(operands.rs, *offset, 2), half);
             return;
         }
         case SB: {
-            const Gpb byte = value().r8();
+            const Gpb byte = cache.get_word(operands.rt).r8();
             a.mov(memory(operands.rs, *offset, 1), byte);
             return;
         }
@@ -380,45 +382,39 @@ public:
     // --- all others --------------------------------------------------------------------------------------------------
 
     void emit_muldiv(Id instruction, int left, int right) override {
-        const Gpq first = cache.get(left), second = cache.get(right), low = cache.take(), high = cache.take();
-        const bool is_wide = instruction == Id::dmult || instruction == Id::dmultu || instruction == Id::ddiv ||
-                             instruction == Id::ddivu;
+        const Gpq first = get(left), second = get(right), low = cache.take(), high = cache.take();
         a.mov(rax, first);
+        bool is_word = true;
         switch (instruction) {
         case Id::mult: a.imul(second.r32()); break;
         case Id::multu: a.mul(second.r32()); break;
-        case Id::dmult: a.imul(second); break;
-        case Id::dmultu: a.mul(second); break;
         case Id::div: divide(second.r32(), eax, edx, true); break;
         case Id::divu: divide(second.r32(), eax, edx, false); break;
-        case Id::ddiv: divide(second, rax, rdx, true); break;
-        case Id::ddivu: divide(second, rax, rdx, false); break;
-        default: return refuse("an unknown multiplication");
+        default:
+            is_word = false;
+            if (instruction == Id::dmult) a.imul(second);
+            else if (instruction == Id::dmultu) a.mul(second);
+            else divide(second, rax, rdx, instruction == Id::ddiv);
         }
-        if (is_wide) {
-            a.mov(low, rax);
-            a.mov(high, rdx);
-        } else {
-            a.movsxd(low, eax);
-            a.movsxd(high, edx);
-        }
-        cache.put(RegisterCache::lo, low);
-        cache.put(RegisterCache::hi, high);
+        a.mov(low, rax);
+        a.mov(high, rdx);
+        put(RegisterCache::lo, low, is_word);
+        put(RegisterCache::hi, high, is_word);
     }
 
-    void emit_cop0_status_read(int reg) override {
-        a.mov(rdi, r12);
-        call_for_result(inputs.cop0_status_read, reg);
-    }
+    void emit_cop0_status_read(int reg) override { call_for_result(inputs.cop0_status_read, reg); }
     void emit_cop0_status_write(int reg) override {
-        const Gpd value = cache.get(reg).r32();
-        if (value != esi) a.mov(esi, value);
+        a.mov(eax, cache.get_word(reg));
+        cache.release();
+        a.mov(esi, eax);
         a.mov(rdi, r12);
         call_host(inputs.cop0_status_write);
     }
     void emit_cop1_cs_read(int reg) override { call_for_result(get_rounding_mode, reg); }
     void emit_cop1_cs_write(int reg) override {
-        a.mov(edi, cache.get(reg).r32());
+        a.mov(eax, cache.get_word(reg));
+        cache.release();
+        a.mov(edi, eax);
         call_host(set_rounding_mode);
     }
 
@@ -428,6 +424,7 @@ public:
         call_host(inputs.syscall_handler);
     }
     void emit_do_break(u32 address) override {
+        cache.release();
         a.mov(edi, address);
         call_host(inputs.do_break);
     }
@@ -496,6 +493,7 @@ private:
     /// Prepares a jump. The processor's flags stay as they are.
     Label way_to(CodeLabel target) {
         Meeting& meeting = find_meeting(target);
+        cache.store();
         if (meeting.is_placed) cache.fit(meeting.expected);
         else meeting.arrive(cache.known());
         return meeting.label;
@@ -509,11 +507,14 @@ private:
     }
 
     /// Finds the places that are jumped back to, and the registers in use between.
-    void find_loops(const CodeFunction& function) {
+    void look_over(const CodeFunction& function) {
         loops.clear();
+        reads_own_registers = false;
         for (u32 i = 0; i < function.words.size(); ++i) {
             const Instruction instruction = decode(__builtin_bswap32(function.words[i]), function.vram + 4 * i);
-            if (!instruction.is_branch() && instruction.id != Id::j) continue;
+            const Id id = instruction.id;
+            reads_own_registers |= id == Id::mfhi || id == Id::mflo || (id >= Id::bc1f && id <= Id::bc1tl);
+            if (!instruction.is_branch() && id != Id::j) continue;
             const u32 target = instruction.target();
             if (target > instruction.address || target < function.vram) continue;
             Loop loop{target, 0, 0};
@@ -559,17 +560,16 @@ private:
                (id >= Id::lwu && id <= Id::ld) || id == Id::sdl || id == Id::sdr || id == Id::sd || id == Id::dmfc1 ||
                id == Id::dmtc1;
     }
-    static bool reads_own_registers(u32 word) {
-        const Id id = decode(__builtin_bswap32(word), 0).id;
-        return id == Id::mfhi || id == Id::mflo || (id >= Id::bc1f && id <= Id::bc1tl);
-    }
 
     void leave() {
+        cache.release();
         a.add(rsp, RegisterCache::frame_size);
         a.ret();
         is_reachable = false;
     }
+    /// Of a call to somebody else: guest memory and the context.
     void pass_arguments() {
+        cache.release();
         a.lea(rdi, ptr(rbx, s32(0x80000000)));
         a.mov(rsi, r12);
     }
@@ -630,15 +630,15 @@ private:
         pass_arguments();
         a.mov(rax, u64(place));
         a.call(qword_ptr(rax));
-        cache.forget();
     }
     template <class Function> void call_host(Function* function) {
         a.mov(rax, reinterpret_cast<u64>(function));
         a.call(rax);
-        cache.forget();
     }
     template <class Function> void call_for_result(Function* function, int reg) {
         if (reg == 0) return;
+        cache.release();
+        a.mov(rdi, r12); // for those that ask for the context
         call_host(function);
         const Gpq result = cache.take();
         a.movsxd(result, eax);
@@ -646,6 +646,15 @@ private:
     }
 
     // --- integers ----------------------------------------------------------------------------------------------------
+
+    // Code that never uses upper halves needn't have them right.
+    Gpq get(int reg) { return is_wide ? cache.get(reg) : cache.get_word(reg).r64(); }
+    void put(int reg, Gpq result, bool is_word) {
+        if (is_word || !is_wide) cache.put_word(reg, result);
+        else cache.put(reg, result);
+    }
+    Gp sized(const Gpq& reg) const { return is_wide ? Gp(reg) : Gp(reg.r32()); }
+    static const Imm& sized(const Imm& value) { return value; }
 
     static CondCode condition_of(BinaryOpType type, bool is_signed) {
         switch (type) {
@@ -662,64 +671,58 @@ private:
     CondCode compare(const BinaryOperation& comparison, const InstructionOperands& operands) {
         const auto [left, right] = comparison.operands;
         if (left == OperandKind::Cop1cs) {
-            const Gpd condition = cache.get(RegisterCache::float_condition).r32();
+            const Gpd condition = cache.get_word(RegisterCache::float_condition);
             a.test(condition, condition);
         } else {
-            const Gpq first = cache.get(operands.rs);
+            const Gp first = sized(get(operands.rs));
             if (right == OperandKind::Zero || operands.rt == 0) a.test(first, first);
-            else a.cmp(first, cache.get(operands.rt));
+            else a.cmp(first, sized(get(operands.rt)));
         }
         return condition_of(comparison.type, comparison.unary_ops[0] == UnaryOpType::ToS64);
     }
 
     void copy(int to, int from) {
-        const Gpq value = cache.get(from), result = cache.take();
+        const Gpq value = get(from), result = cache.take();
         a.mov(result, value);
-        cache.put(to, result);
+        put(to, result, false);
     }
 
     /// `right` is a register or a number.
     template <class Right> void calculate(BinaryOpType type, int output, Gpq left, const Right& right, bool is_signed) {
         using enum BinaryOpType;
         const Gpq result = cache.take();
-        const auto combine = [&](auto&& operation) {
-            a.mov(result, left);
-            operation();
-        };
-        bool is_word = false; // only the lower half counts
+        const Gp sized_result = sized(result);
         switch (type) {
         case Add32:
         case Add64:
-            is_word = type == Add32;
-            if constexpr (std::is_same_v<Right, Gpq>) a.lea(result, ptr(left, right));
-            else a.lea(result, ptr(left, s32(right.value())));
-            break;
-        case Sub32:
-        case Sub64:
-            is_word = type == Sub32;
-            combine([&] { a.sub(result, right); });
-            break;
-        case And: combine([&] { a.and_(result, right); }); break;
-        case Or: combine([&] { a.or_(result, right); }); break;
-        case Xor: combine([&] { a.xor_(result, right); }); break;
-        case Nor:
-            combine([&] { a.or_(result, right); });
-            a.not_(result);
-            break;
-        default:
+            if constexpr (std::is_same_v<Right, Gpq>) a.lea(sized_result, ptr(left, right));
+            else a.lea(sized_result, ptr(left, s32(right.value())));
+            return put(output, result, type == Add32);
+        case Equal:
+        case NotEqual:
+        case Less:
+        case LessEq:
+        case Greater:
+        case GreaterEq:
             a.xor_(result.r32(), result.r32());
-            a.cmp(left, right);
+            a.cmp(sized(left), sized(right));
             a.set(condition_of(type, is_signed), result.r8());
             return cache.put(output, result);
+        default: break;
         }
-        if (is_word) a.movsxd(result, result.r32());
-        cache.put(output, result);
+        a.mov(sized_result, sized(left));
+        if (type == Sub32 || type == Sub64) a.sub(sized_result, sized(right));
+        else if (type == And) a.and_(sized_result, sized(right));
+        else if (type == Xor) a.xor_(sized_result, sized(right));
+        else a.or_(sized_result, sized(right));
+        if (type == Nor) a.not_(sized_result);
+        put(output, result, type == Sub32);
     }
 
     void shift(BinaryOpType type, OperandKind amount, const InstructionOperands& operands) {
         using enum BinaryOpType;
-        const Gpq value = cache.get(operands.rt);
-        const bool is_wide = type == Sll64 || type == Srl64 || type == Sra64;
+        const Gpq value = get(operands.rt);
+        const bool is_word = type == Sll32 || type == Srl32 || type == Sra32;
         const auto shift_by = [&](const auto& by) {
             const Gpq result = cache.take();
             a.mov(result, value);
@@ -728,13 +731,12 @@ private:
             case Srl32: a.shr(result.r32(), by); break;
             case Sll64: a.shl(result, by); break;
             case Srl64: a.shr(result, by); break;
-            default: a.sar(result, by); break; // of 32 bits as well: the upper half moves in
+            default: a.sar(sized(result), by); break; // of a word as well: its upper half moves in
             }
-            if (!is_wide) a.movsxd(result, result.r32());
-            cache.put(operands.rd, result);
+            put(operands.rd, result, is_word);
         };
         if (amount == OperandKind::Rs) {
-            a.mov(ecx, cache.get(operands.rs).r32());
+            a.mov(ecx, cache.get_word(operands.rs));
             if (type == Sra32) a.and_(ecx, 31);
             shift_by(cl);
         } else {
@@ -834,11 +836,11 @@ private:
     };
     /// lwl, swr and their kin merge the aligned word with the register, one of them shifted.
     void access_partially(PartialAccess form, s32 offset, const InstructionOperands& operands) {
-        const Gpq address = cache.get_address(operands.rs), value = cache.get(operands.rt);
+        const Gpq address = cache.get_address(operands.rs), value = get(operands.rt);
         const Gpq reg_q = cache.take(), mask_q = cache.take();
-        const bool is_wide = form.size == 8;
-        const Gp word = is_wide ? Gp(rdx) : Gp(edx), reg = is_wide ? Gp(reg_q) : Gp(reg_q.r32()),
-                 mask = is_wide ? Gp(mask_q) : Gp(mask_q.r32());
+        const bool is_double = form.size == 8;
+        const Gp word = is_double ? Gp(rdx) : Gp(edx), reg = is_double ? Gp(reg_q) : Gp(reg_q.r32()),
+                 mask = is_double ? Gp(mask_q) : Gp(mask_q.r32());
         a.lea(rax, ptr(address, offset));
         a.mov(ecx, eax);
         a.and_(ecx, form.size - 1);
@@ -846,7 +848,7 @@ private:
         a.shl(ecx, 3);
         a.and_(rax, -form.size);
         a.mov(word, ptr(rbx, rax));
-        if (is_wide) a.rol(word, 32); // the upper half comes first
+        if (is_double) a.rol(word, 32); // the upper half comes first
         a.mov(reg_q, value);
         a.mov(mask, -1);
         const Gp& shifted = form.loads ? word : reg;
@@ -858,10 +860,9 @@ private:
         a.and_(kept, mask);
         a.or_(kept, shifted);
         if (form.loads) {
-            if (!is_wide) a.movsxd(reg_q, reg_q.r32());
-            cache.put(operands.rt, reg_q);
+            put(operands.rt, reg_q, !is_double);
         } else {
-            if (is_wide) a.rol(word, 32);
+            if (is_double) a.rol(word, 32);
             a.mov(ptr(rbx, rax), word);
         }
     }
@@ -960,6 +961,7 @@ private:
         };
         const auto call = [&](auto* function) {
             a.movaps(xmm0, value());
+            cache.release();
             call_host(function);
             put_lower_word(to, eax);
         };
@@ -1019,7 +1021,8 @@ private:
     std::vector<u32> meeting_places; // by instruction: the meeting's number from 1 on
     std::unordered_map<u64, u32> other_meeting_places;
     std::vector<Loop> loops;
-    bool is_reachable = true; // from the instruction before
+    bool reads_own_registers = false; // hi, lo or the float condition
+    bool is_reachable = true;         // from the instruction before
     JumpTargets* jump_targets = nullptr;
     Label branch_end;
     RegisterCache::Copies known_before_branch;

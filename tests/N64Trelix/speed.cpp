@@ -1,17 +1,22 @@
 #include "tests/support/console_program.hpp"
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 
 extern "C" u32 run_programs(u8* to, u32 rounds);
 
-/// The best of several tries, in seconds.
+/// The best of several tries, in seconds of the processor's time: others may be busy too.
 template <class Work> static double time_of(Work&& work) {
+    const auto now = [] {
+        timespec time;
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+    };
     double best = 1e9;
-    for (int i = 0; i < 7; ++i) {
-        const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 15; ++i) {
+        const double start = now();
         work();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+        best = std::min(best, now() - start);
     }
     return best;
 }
