@@ -411,8 +411,11 @@ void Application::drawDebugUI() {
     const uint32_t sampleCount = userConfig.msaaSampleCount();
     if (debugUI) {
         debugUI->beginFrame();
+        gizmos.begin(std::nullopt);
         changes = drawGameEditor();
+        presetWindows.draw(gizmos);
         claim = debugUI->endFrame();
+        fileRequests.carryOut();
     }
     {
         const std::lock_guard lock(inputMutex);

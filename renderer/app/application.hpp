@@ -10,7 +10,7 @@
 #include "renderer/frame/workload_queue.hpp"
 #include "renderer/gpu/offscreen_swap_chain.hpp"
 #include "renderer/hle/gbi_manager.hpp"
-#include "renderer/presets/frame_presets.hpp"
+#include "renderer/inspector/preset_windows.hpp"
 #include "renderer/shaders/raster_shader_cache.hpp"
 
 #include <SDL_events.h>
@@ -206,6 +206,9 @@ private:
 
     std::mutex debugUIMutex; // held to change the pointer, and while the UI is drawn
     std::unique_ptr<DebugUI> debugUI;
+    FileRequests fileRequests;
+    Gizmos gizmos;
+    PresetWindows presetWindows{presets, fileRequests};
     bool paused = false; // the last frame stays on the screen, and the game goes on without being drawn
     bool pausedByOwner = false;
     uint32_t pausedFrameDraws = 0; // that the paused frame still needs
