@@ -129,7 +129,7 @@ SetupResult Application::setup() {
     state = std::make_unique<State>(core.rdram, core.miIntrReg, core.checkInterrupts);
     screenUpdates = std::make_unique<ScreenUpdates>(*state);
     frameSubmission = std::make_unique<FrameSubmission>(*state);
-    frameSubmission->beforeHandOver = [this](WorkloadRecord& frame) { presets.applyTo(frame.drawData); };
+    frameSubmission->beforeHandOver = [this](WorkloadRecord& frame) { prepareFrame(frame); };
     interpreter->setState(state.get());
     interpreter->gbiManager.allowNameDetection = true;
     if (!options.offscreenSize) appWindow = std::make_unique<ApplicationWindow>(core.window, *this);
@@ -402,7 +402,14 @@ void Application::toggleDebugUI() {
         const std::lock_guard lock(debugUIMutex);
         debugUI.swap(other);
     }
+    if (!debugUI) debugger.forgetMouse();
     if (other) presentQueue->waitForIdle(); // the GPU may still draw the last picture with it
+}
+
+/// What developers have chosen for it; players have nothing to choose.
+void Application::prepareFrame(WorkloadRecord& frame) {
+    presets.applyTo(frame.drawData);
+    if (userConfig.developerMode) debugger.applyTo(frame);
 }
 
 void Application::drawDebugUI() {
@@ -411,10 +418,12 @@ void Application::drawDebugUI() {
     const uint32_t sampleCount = userConfig.msaaSampleCount();
     if (debugUI) {
         debugUI->beginFrame();
-        gizmos.begin(std::nullopt);
+        followMouse();
+        gizmos.begin(shownScene());
         changes = drawGameEditor();
         presetWindows.draw(gizmos);
         claim = debugUI->endFrame();
+        screenUpdates->selectedImage = debugger.selectedImage(workloadQueue->ring.previous().drawData);
         fileRequests.carryOut();
     }
     {

@@ -10,6 +10,7 @@
 #include "renderer/frame/workload_queue.hpp"
 #include "renderer/gpu/offscreen_swap_chain.hpp"
 #include "renderer/hle/gbi_manager.hpp"
+#include "renderer/inspector/debugger.hpp"
 #include "renderer/inspector/preset_windows.hpp"
 #include "renderer/shaders/raster_shader_cache.hpp"
 
@@ -171,8 +172,13 @@ private:
     void toggleDebugUI();
     void drawDebugUI();
     SettingsChanges drawGameEditor();
+    void prepareFrame(WorkloadRecord& frame);
+    VideoViewport picturePlace() const;
+    void followMouse();
+    std::optional<Gizmos::Scene> shownScene() const;
     SettingsChanges drawConfiguration();
     void drawDebugger();
+    void drawTexture(uint64_t hash, bool shifts);
     void drawTimes();
 
     const ConsoleBindings core;
@@ -208,6 +214,7 @@ private:
     std::unique_ptr<DebugUI> debugUI;
     FileRequests fileRequests;
     Gizmos gizmos;
+    DebuggerInspector debugger;
     PresetWindows presetWindows{presets, fileRequests};
     bool paused = false; // the last frame stays on the screen, and the game goes on without being drawn
     bool pausedByOwner = false;

@@ -34,16 +34,19 @@ template <typename Draw> static void group(const char* heading, Draw draw) {
 
 Application::SettingsChanges Application::drawGameEditor() {
     SettingsChanges changes;
+    if (ImGui::IsKeyPressed(SDL_SCANCODE_F4)) paused = !paused;
+    const bool isCallChosen = debugger.drawCallPopup(workloadQueue->ring.previous().drawData);
     ImGui::SetNextWindowSize({520, 560}, ImGuiCond_FirstUseEver);
     if (ImGui::Begin("Game editor") && ImGui::BeginTabBar("##tabs")) {
         ImGui::PushItemWidth(-ImGui::CalcTextSize("Extended GBI Aspect Ratio Mode ").x);
-        const auto tab = [](const char* name, auto draw) {
-            if (!ImGui::BeginTabItem(name)) return;
+        const auto tab = [](const char* name, auto draw, bool isChosen = false) {
+            if (!ImGui::BeginTabItem(name, nullptr, isChosen ? ImGuiTabItemFlags_SetSelected : 0)) return;
             draw();
             ImGui::EndTabItem();
         };
         tab("Configuration", [&] { changes = drawConfiguration(); });
-        tab("Debugger", [&] { drawDebugger(); });
+        tab(
+            "Debugger", [&] { drawDebugger(); }, isCallChosen);
         tab("Render", [&] { drawTimes(); });
         ImGui::PopItemWidth();
         ImGui::EndTabBar();
@@ -142,23 +145,59 @@ Application::SettingsChanges Application::drawConfiguration() {
     return changes;
 }
 
-void Application::drawDebugger() {
-    if (ImGui::Button(paused ? "Resume (F4)" : "Pause (F4)") || ImGui::IsKeyPressed(SDL_SCANCODE_F4)) paused = !paused;
-
-    const auto& pairs = workloadQueue->ring.previous().drawData.framebufferPairs;
-    uint32_t drawCalls = 0, triangles = 0;
-    for (const FramebufferPair& pair : pairs)
-        for (const Projection& projection : pair.projections)
-            for (const DrawCall& drawCall : projection.drawCalls) {
-                ++drawCalls;
-                triangles += drawCall.triangleCount;
-            }
-    ImGui::NewLine();
-    ImGui::TextUnformatted("Frame stats");
-    ImGui::Text("Draw calls: %u", drawCalls);
-    ImGui::Text("Triangles: %u", triangles);
-    ImGui::Text("Framebuffer Pairs: %u", uint32_t(pairs.size()));
+VideoViewport Application::picturePlace() const {
+    const std::lock_guard lock(sharedResources->configurationMutex);
+    return computeVideoViewport(sharedResources->swapChainWidth, sharedResources->swapChainHeight,
+                                presentQueue->ring.previous().vi, sharedResources->resolutionScale,
+                                uint32_t(std::max(userConfig.downsampleMultiplier, 1)), userConfig.crop);
 }
+
+/// The mouse over the picture: the right button asks what is there, the middle one flies the free camera.
+void Application::followMouse() {
+    const ImGuiIO& io = ImGui::GetIO();
+    if (io.WantCaptureMouse) return;
+    if (ImGui::IsMouseClicked(ImGuiMouseButton_Right)) {
+        // Wide pictures show more than the console's columns, with those in the middle.
+        const RenderViewport place = picturePlace().viewport;
+        const float2 scale = sharedResources->resolutionScale;
+        debugger.drawCallList(workloadQueue->ring.previous().drawData,
+                              {160 + ((io.MousePos.x - place.x) / place.width - 0.5f) * 320 * scale.x / scale.y,
+                               (io.MousePos.y - place.y) / place.height * 240});
+    }
+    if (debugger.freeCamera.enabled && ImGui::IsMouseDown(ImGuiMouseButton_Middle))
+        debugger.freeCamera.move(io.KeyCtrl  ? FreeCamera::Mode::Dolly
+                                 : io.KeyAlt ? FreeCamera::Mode::Look
+                                             : FreeCamera::Mode::Pan,
+                                 {io.MouseDelta.x / io.DisplaySize.x, io.MouseDelta.y / io.DisplaySize.y});
+}
+
+/// The world as the last frame shows it, for what is drawn into it.
+std::optional<Gizmos::Scene> Application::shownScene() const {
+    const WorkloadDrawData& frame = workloadQueue->ring.previous().drawData;
+    std::optional<SceneCamera> camera;
+    for (const FramebufferPair& pair : frame.framebufferPairs)
+        for (const Projection& projection : pair.projections)
+            if (projection.type == ProjectionType::Perspective)
+                camera = {frame.viewTransforms[projection.transformIndex],
+                          frame.projTransforms[projection.transformIndex]};
+    if (!camera) return std::nullopt;
+    if (debugger.freeCamera.enabled) camera = debugger.freeCamera.camera;
+    const RenderViewport place = picturePlace().viewport;
+    const float width = place.width * sharedResources->resolutionScale.y / sharedResources->resolutionScale.x;
+    return Gizmos::Scene{
+        camera->view, camera->projection, {place.x + (place.width - width) / 2, place.y}, {width, place.height}};
+}
+
+void Application::drawDebugger() {
+    FrameDetails details{.frame = workloadQueue->ring.previous().drawData,
+                         .images = state->resourceMaps,
+                         .files = fileRequests,
+                         .drawTexture = [this](uint64_t hash, bool shifts) { drawTexture(hash, shifts); }};
+    debugger.draw(details, presentQueue->ring.previous().vi, paused);
+    if (details.presetRequested) presetWindows.createFromDrawCall(*details.presetRequested);
+}
+
+void Application::drawTexture(uint64_t hash, bool) { ImGui::Text("Hash: 0x%016" PRIx64, hash); }
 
 void Application::drawTimes() {
     const struct {

@@ -27,13 +27,14 @@ struct FrameView {
     uint32_t frameTargetNumber = 0; // tells the targets apart; not 0
 
     DebugStop debugStop;
+    bool isInspected = false; // and looks different for it
 
     bool keepsImages = false; // leaves copies of what was drawn with the frame
 
     /// True for frames that look as they do in console memory. There is nothing to complete at the console's own size.
     bool isConsoles() const {
         return resolutionScale.x == 1 && resolutionScale.y == 1 && downsampleMultiplier == 1 && aspectRatioScale == 1 &&
-               !frameTarget && debugStop.pairIndex < 0 && debugStop.drawCallIndex < 0;
+               !frameTarget && !isInspected && debugStop.pairIndex < 0 && debugStop.drawCallIndex < 0;
     }
 };
 

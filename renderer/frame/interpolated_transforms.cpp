@@ -61,9 +61,10 @@ static void blendTiles(WorkloadDrawData& drawData, const FrameMatcher& matched, 
 }
 
 BlendedParts blendFrame(WorkloadDrawData& drawData, const FrameMatcher* matched, FrameWeights weights,
-                        float aspectRatioScale, float originExtension) {
+                        float aspectRatioScale, float originExtension, const std::optional<SceneCamera>& camera) {
     const bool isWide = std::abs(aspectRatioScale - 1) > 1e-6f;
-    if (isWide || matched)
+    const bool changesViews = isWide || matched || camera;
+    if (changesViews)
         drawData.blendedViewProjTransforms.assign(drawData.viewProjTransforms.begin(),
                                                   drawData.viewProjTransforms.end());
     if (matched) {
@@ -71,8 +72,13 @@ BlendedParts blendFrame(WorkloadDrawData& drawData, const FrameMatcher* matched,
         blendWorlds(drawData, *matched, weights.current);
         if (matched->frame().movesTiles) blendTiles(drawData, *matched, weights.current);
     }
+    if (camera)
+        for (const FramebufferPair& pair : drawData.framebufferPairs)
+            for (const Projection& projection : pair.projections)
+                if (projection.type == ProjectionType::Perspective)
+                    drawData.blendedViewProjTransforms[projection.transformIndex] = camera->view * camera->projection;
     if (isWide) widenViews(drawData, aspectRatioScale, originExtension);
-    return {.views = isWide || matched, .worlds = matched != nullptr, .tiles = matched && matched->frame().movesTiles};
+    return {.views = changesViews, .worlds = matched != nullptr, .tiles = matched && matched->frame().movesTiles};
 }
 
 } // namespace Ulvo

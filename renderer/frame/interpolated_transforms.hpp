@@ -7,8 +7,10 @@ namespace Ulvo {
 
 /// Fills the blended lists as far as a frame needs them. `matched` is null when there is nothing to blend with. In a
 /// picture that is wider by `aspectRatioScale` nothing gets wider itself: views show more at the sides if nothing ends
-/// them there, and stay with what lies flat over them. `originExtension` as in ScreenMapping.
+/// them there, and stay with what lies flat over them. `originExtension` as in ScreenMapping. A
+/// camera takes the place of all perspective views.
 BlendedParts blendFrame(WorkloadDrawData& drawData, const FrameMatcher* matched, FrameWeights weights,
-                        float aspectRatioScale, float originExtension = 0);
+                        float aspectRatioScale, float originExtension = 0,
+                        const std::optional<SceneCamera>& camera = std::nullopt);
 
 } // namespace Ulvo

@@ -112,7 +112,7 @@ bool PresentQueue::showFramesBetween(const PresentRecord& record, const Settings
     // What the processor painted is only in the game's own frame.
     if (settings.targetRate == 0 || record.repeat || record.isPainted || showConsoleMemory) return false;
     const auto isShown = [&](const RenderTargetKey& image) {
-        return record.vi.isDisplaying() && !record.selectedAddress &&
+        return record.vi.isDisplaying() && !record.selectedImage &&
                (image.address == record.vi.framebufferAddress() ||
                 (settings.mode == PresentationMode::SkipBuffering && wasOnScreen(image, record.vi)));
     };
@@ -169,6 +169,21 @@ RenderTarget* PresentQueue::drawConsoleMemory(const PresentRecord& record) {
 }
 
 /// The image that stands for the console's screen; null for a blank one. With the render targets' mutex held.
+/// As the colours that the same bytes of console memory would be.
+RenderTarget* PresentQueue::drawDepths(RenderTarget& depths) {
+    if (depths.isEmpty()) return nullptr;
+    RenderTarget& target =
+        *bindings.sharedResources->renderTargetManager.get({0, 2, 0, ImageUsage::Color}); // no game's
+    target.resize(bindings.worker, depths.width, depths.height);
+    if (target.isEmpty()) return nullptr;
+    target.resolutionScale = depths.resolutionScale;
+    target.downsampleMultiplier = depths.downsampleMultiplier;
+    const RenderWorkerExecution execution(bindings.worker);
+    target.copyFromTarget(bindings.worker, depths, 0, 0, int32_t(depths.width), int32_t(depths.height),
+                          *bindings.shaders);
+    return &target;
+}
+
 RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, PresentationMode mode) {
     const VideoInterface& vi = record.vi;
     if (!vi.isDisplaying()) return nullptr;
@@ -184,12 +199,14 @@ RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, Presentatio
         return drawConsoleMemory(record);
     }
     RamFramebuffer* shown = onScreen;
-    if (record.selectedAddress)
-        if (RamFramebuffer* const selected = images.lookupIntKeyEntry(*record.selectedAddress)) shown = selected;
-    shown = markDisplayed(vi, shown, record.selectedAddress ? PresentationMode::Console : mode);
+    if (record.selectedImage)
+        if (RamFramebuffer* const selected = images.lookupIntKeyEntry(record.selectedImage->address)) shown = selected;
+    shown = markDisplayed(vi, shown, record.selectedImage ? PresentationMode::Console : mode);
     noteView(onScreen->width);
 
     RenderTargetManager& targets = shared.renderTargetManager;
+    if (record.selectedImage && record.selectedImage->isDepth)
+        return drawDepths(*targets.get({*shown, ImageUsage::Depth}, true));
     RenderTarget* const target = targets.get({*shown, ImageUsage::Color}, true);
     if (target->isEmpty()) return nullptr;
     if (shown->isModifiedByOther(ImageUsage::Color)) {

@@ -10,13 +10,19 @@
 
 namespace Ulvo {
 
+/// An image in console memory that a developer looks at.
+struct SelectedImage {
+    uint32_t address;
+    bool isDepth;
+};
+
 /// One update of the console's screen.
 struct PresentRecord {
     VideoInterface vi;
-    RamSnapshotStore image;                  // the bytes on the screen, when they have a format
-    bool isPainted = false;                  // by the game's processor since the last update; see PaintedPixels
-    std::optional<uint32_t> selectedAddress; // of an image to show instead of the screen's
-    bool repeat = false;                     // the record before is shown again
+    RamSnapshotStore image;                     // the bytes on the screen, when they have a format
+    bool isPainted = false;                     // by the game's processor since the last update; see PaintedPixels
+    std::optional<SelectedImage> selectedImage; // shown instead of the screen's
+    bool repeat = false;                        // the record before is shown again
     uint64_t presentId = 0;
     uint64_t workloadId = 0; // of the last frame before
 };
@@ -71,6 +77,7 @@ private:
     bool wasOnScreen(const RenderTargetKey& image, const VideoInterface& vi) const;
     RamFramebuffer* markDisplayed(const VideoInterface& vi, RamFramebuffer* shown, PresentationMode mode);
     RenderTarget* chooseImage(const PresentRecord& record, PresentationMode mode);
+    RenderTarget* drawDepths(RenderTarget& depths);
     RenderTarget* drawConsoleMemory(const PresentRecord& record);
     void applyPaintedPixels(uint64_t workloadId);
     void acquireTexture();

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -215,12 +216,21 @@ struct DebugStop {
     int32_t drawCallIndex = -1;
 };
 
+/// A camera that takes the place of the game's own.
+struct SceneCamera {
+    float4x4 view, projection;
+};
+
 /// One frame of the game on its way from the display lists to the workload thread.
 struct WorkloadRecord {
     WorkloadDrawData drawData;
     uint32_t sourceRate = 0; // frames a second that the game makes; 0 when unknown
+    // What the debugger wants.
     DebugStop debugStop;
-    float repeatWeight = 1; // for blending while the debugger pauses
+    float repeatWeight = 1; // for blending while it pauses
+    std::optional<SceneCamera> camera;
+    bool hasHighlights = false; // some of the draw calls
+
     uint64_t workloadId = 0;
     uint64_t presentId = 0; // of the last present before this frame
     bool paused = false;    // the frame before is drawn again

@@ -190,6 +190,7 @@ void WorkloadQueue::drawWorkload(WorkloadRecord& record) {
 
     bindings.textureCache->incrementLock();
     view.debugStop = record.debugStop;
+    view.isInspected = record.camera || record.hasHighlights;
     const std::vector<float> places = placeFrames(record, shownImage);
     const float last = drawFramesBetween(record, shownImage, places);
     shared.framesBetween.end(record.workloadId, places.empty() || last != places.back());
@@ -242,7 +243,7 @@ void WorkloadQueue::drawFrame(WorkloadRecord& record, FrameWeights weights) {
     WorkloadDrawData& drawData = record.drawData;
     view.weights = weights;
     const FrameMatcher* const matched = matcher.frame().drawData == &drawData ? &matcher : nullptr;
-    view.blended = blendFrame(drawData, matched, weights, view.aspectRatioScale, view.originExtension);
+    view.blended = blendFrame(drawData, matched, weights, view.aspectRatioScale, view.originExtension, record.camera);
 
     std::vector<BufferUploader*> uploaders;
     std::vector<BufferUploadJob> jobs;

@@ -1,62 +1,14 @@
 #include "renderer/hle/render_flags.hpp"
 
+#include "renderer/common/combiner.hpp"
+
 #include <algorithm>
 
 namespace Ulvo {
 namespace {
 
-constexpr uint32_t field(uint32_t word, int first, int width) { return word >> first & ((1u << width) - 1); }
-
-/// What one cycle of the combiner reads, for (a - b) * c + d.
-struct CombinerInputs {
-    uint32_t a, b, c, d;
-    uint32_t alphaA, alphaB, alphaC, alphaD;
-
-    bool uses(int texel) const {
-        const uint32_t name = texel == 0 ? 1 : 2, alphaOnly = texel == 0 ? 8 : 9;
-        return a == name || b == name || c == name || c == alphaOnly || d == name || alphaA == name || alphaB == name ||
-               alphaC == name || alphaD == name;
-    }
-};
-
-CombinerInputs combinerInputs(uint64_t combine, int cycle) {
-    const uint32_t l = uint32_t(combine), h = uint32_t(combine >> 32);
-    if (cycle == 0)
-        return {field(l, 20, 4), field(h, 28, 4), field(l, 15, 5), field(h, 15, 3),
-                field(l, 12, 3), field(h, 12, 3), field(l, 9, 3),  field(h, 9, 3)};
-    return {field(l, 5, 4),  field(h, 24, 4), field(l, 0, 5),  field(h, 6, 3),
-            field(h, 21, 3), field(h, 3, 3),  field(h, 18, 3), field(h, 0, 3)};
-}
-
 bool readsMemory(const BlenderInputs& inputs) {
     return inputs.p == BlenderInputs::Memory || inputs.m == BlenderInputs::Memory;
-}
-
-/// The GPU blends once, by one factor. Two cycles of the console can still come out right that way when both only mix
-/// the image in.
-uint32_t blenderFlags(const DrawCall& drawCall, bool& isUnusual) {
-    using enum BlenderInputs::Color;
-    using enum BlenderInputs::Factor;
-    using enum BlenderInputs::MemoryFactor;
-    const int cycles = blenderCycles(drawCall.otherModeL(), drawCall.otherModeH());
-    const BlenderInputs first = blenderInputs(drawCall.otherModeL(), 0);
-    const BlenderInputs second = blenderInputs(drawCall.otherModeL(), 1);
-    const auto weighsFreely = [](const BlenderInputs& in) {
-        return readsMemory(in) && in.b != OneMinusA && in.b != ZeroB && in.a != ZeroA;
-    };
-    if (cycles == 1) isUnusual = weighsFreely(first);
-    if (cycles != 2) return 0;
-
-    const bool firstMixes =
-        readsMemory(first) && first.b != ZeroB && first.a != ZeroA && !(first.m == first.p && first.b == OneMinusA);
-    if (!weighsFreely(second) && !firstMixes) return 0;
-
-    const bool bothMixIn = first.m == Memory && second.m == Memory && first.b == OneMinusA && second.b == OneMinusA;
-    if (bothMixIn && first.p == Pixel && second.p == Pixel && first.a == PixelAlpha && second.a == PixelAlpha)
-        return RenderFlag::BlendCaseA;
-    if (bothMixIn && first.p != Memory && second.p == Pixel) return RenderFlag::BlendCaseB;
-    isUnusual = true;
-    return 0;
 }
 
 bool filtersLinearly(const DrawCall& drawCall, bool threePointFiltering) {
@@ -89,6 +41,31 @@ uint32_t tileFlags(const DrawCall& drawCall, std::span<const RDPTile> tiles) {
 }
 
 } // namespace
+
+uint32_t blenderFlags(const DrawCall& drawCall, bool& isUnusual) {
+    using enum BlenderInputs::Color;
+    using enum BlenderInputs::Factor;
+    using enum BlenderInputs::MemoryFactor;
+    const int cycles = blenderCycles(drawCall.otherModeL(), drawCall.otherModeH());
+    const BlenderInputs first = blenderInputs(drawCall.otherModeL(), 0);
+    const BlenderInputs second = blenderInputs(drawCall.otherModeL(), 1);
+    const auto weighsFreely = [](const BlenderInputs& in) {
+        return readsMemory(in) && in.b != OneMinusA && in.b != ZeroB && in.a != ZeroA;
+    };
+    if (cycles == 1) isUnusual = weighsFreely(first);
+    if (cycles != 2) return 0;
+
+    const bool firstMixes =
+        readsMemory(first) && first.b != ZeroB && first.a != ZeroA && !(first.m == first.p && first.b == OneMinusA);
+    if (!weighsFreely(second) && !firstMixes) return 0;
+
+    const bool bothMixIn = first.m == Memory && second.m == Memory && first.b == OneMinusA && second.b == OneMinusA;
+    if (bothMixIn && first.p == Pixel && second.p == Pixel && first.a == PixelAlpha && second.a == PixelAlpha)
+        return RenderFlag::BlendCaseA;
+    if (bothMixIn && first.p != Memory && second.p == Pixel) return RenderFlag::BlendCaseB;
+    isUnusual = true;
+    return 0;
+}
 
 bool combinerUsesTexel(uint64_t combine, uint64_t otherMode, int texel, bool asNamed) {
     const CombinerInputs first = combinerInputs(combine, 0), second = combinerInputs(combine, 1);

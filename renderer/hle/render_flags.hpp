@@ -13,6 +13,10 @@ namespace Ulvo {
 /// combiner names; `asNamed` goes by the name all the same.
 bool combinerUsesTexel(uint64_t combine, uint64_t otherMode, int texel, bool asNamed);
 
+/// How the GPU, which blends once and by one factor, stands in for the console's blender. Two cycles can still come out
+/// right that way when both only mix the image in.
+uint32_t blenderFlags(const DrawCall& drawCall, bool& isUnusual);
+
 struct RenderFlagSettings {
     bool threePointFiltering = true;
     Upscale2DMode upscale2D = Upscale2DMode::ScaledOnly;

@@ -41,6 +41,7 @@ void ScreenUpdates::show(const VideoInterface& vi, uint64_t workloadId, bool isN
     if (isNew || record.isPainted || hasNewBytes) {
         if (!isNew && !record.isPainted) viHistory.pushFrameLength(std::exchange(updatesSinceChange, 0));
         record.vi = vi;
+        record.selectedImage = selectedImage;
         record.repeat = false;
         record.presentId = ++presentId;
         record.workloadId = workloadId;
@@ -76,6 +77,7 @@ void ScreenUpdates::repeatPicture(uint64_t workloadId) {
     PresentRecord& record = core.presentQueue->ring.previous();
     record.presentId = ++presentId;
     record.workloadId = workloadId;
+    record.selectedImage = selectedImage;
     record.repeat = true;
     core.presentQueue->ring.repeatPrevious();
 }

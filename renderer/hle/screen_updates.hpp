@@ -1,6 +1,7 @@
 /// What the console's screen shows: when it changes, the picture is handed to the present thread.
 #pragma once
 
+#include "renderer/frame/present_queue.hpp"
 #include "renderer/hle/state.hpp"
 
 namespace Ulvo {
@@ -21,7 +22,8 @@ public:
     /// Has the last picture shown once more, by the settings of now. Only while the present queue is idle.
     void repeatPicture(uint64_t workloadId);
 
-    uint64_t presentId = 0; // of the last picture handed over
+    uint64_t presentId = 0;                     // of the last picture handed over
+    std::optional<SelectedImage> selectedImage; // for all pictures from now on
     VideoHistory viHistory;
     ProfilingTimer updateScreenTimer{120}, viChangedTimer{120};
 

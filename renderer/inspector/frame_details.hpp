@@ -1,0 +1,59 @@
+/// Everything that was recorded of a frame's draw calls, as trees in the debug UI.
+#pragma once
+
+#include "renderer/frame/workload_draw_data.hpp"
+#include "renderer/inspector/file_requests.hpp"
+#include "renderer/presets/draw_call_presets.hpp"
+#include "renderer/targets/resource_maps.hpp"
+
+#include <compare>
+#include <functional>
+#include <optional>
+
+namespace Ulvo {
+
+/// A draw call by its place in the frame; `all` stands for every one.
+struct CallIndices {
+    static constexpr uint32_t all = UINT32_MAX;
+
+    uint32_t pair = all, projection = all, call = all;
+
+    auto operator<=>(const CallIndices&) const = default;
+    bool covers(const CallIndices& other) const {
+        return (pair == all || pair == other.pair) && (projection == all || projection == other.projection) &&
+               (call == all || call == other.call);
+    }
+};
+
+/// What the trees show besides the frame, and what is to happen to it.
+struct FrameDetails {
+    const WorkloadDrawData& frame;
+    const ResourceMaps& images;
+    FileRequests& files;
+    /// Shows a texture by its hash, and how to replace it. `shifts`: its texels are read between two.
+    std::function<void(uint64_t hash, bool shifts)> drawTexture;
+
+    std::optional<CallIndices> revealed; // opened and brought into view
+    int32_t revealedTile = -1, revealedLoad = -1;
+
+    // What the developer does.
+    std::vector<CallIndices> hovered;
+    std::optional<DrawCallKey> presetRequested;
+
+    void drawPair(uint32_t index);
+
+private:
+    void drawOperations(const char* label, std::span<const FramebufferOperation> operations);
+    void drawProjection(CallIndices place);
+    void drawCall(CallIndices place);
+    void drawVertices(const DrawCall& call, const Projection& projection);
+    void drawMatrix(const char* name, uint32_t index);
+    void drawLoad(uint32_t index);
+    void drawTile(const DrawCall& call, uint32_t index);
+    void drawColors(const DrawCall& call, ProjectionType type);
+
+    bool reveals(CallIndices place) const { return revealed && place.covers(*revealed); }
+    bool node(const char* label, uint32_t index, CallIndices place);
+};
+
+} // namespace Ulvo
