@@ -175,9 +175,10 @@ void CGenerator::emit_function_call_by_register(int reg) {
 }
 void CGenerator::emit_function_call_reference_symbol(const TranslationContext& context, u16 section_index,
                                                      u32 symbol_index, u32) {
-    emit_named_function_call(section_index == event_section    ? context.event_symbols.at(symbol_index)
-                             : section_index == import_section ? context.import_symbols.at(symbol_index).name
-                                                               : context.reference_symbols.at(symbol_index).name);
+    if (section_index == import_section) return emit_named_function_call(context.import_symbols[symbol_index].name);
+    if (symbol_index >= context.reference_symbols.size())
+        throw std::runtime_error("A function of the game that is called has no name");
+    emit_named_function_call(context.reference_symbols[symbol_index].name);
 }
 void CGenerator::emit_function_call(const TranslationContext& context, u32 function_index) {
     emit_named_function_call(context.functions[function_index].name);

@@ -1,10 +1,7 @@
-#include "N64Trelix/c_generator.hpp"
+#include "tests/support/compiled_text.hpp"
 #include "tests/support/console_program.hpp"
 
-#include <cstdlib>
-#include <dlfcn.h>
-
-/// What an emulator says that the programs in tests/N64Trelix/console find out.
+/// The programs of tests/N64Trelix/console, and what an emulator says that they find out.
 static std::string data(const std::string& name) { return KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/data/" + name; }
 
 static std::vector<u32> words(const std::vector<u8>& bytes) {
@@ -45,66 +42,25 @@ TEST(LiveCode, programs) {
     }
 }
 
-// --- C text ----------------------------------------------------------------------------------------------------------
-
-/// A program as C text, compiled by the host's compiler.
-class CompiledProgram {
-public:
-    explicit CompiledProgram(ConsoleProgram& p) : program(p) {
-        auto& context = program.context;
-        std::string text = R"(#include "N64Trelix/trelix.h"
-#include <stdlib.h>
-trelix_function* (*find)(uint32_t);
-trelix_function* get_function(uint32_t address) { return find(address); }
-const uint32_t *section_addresses, *reference_section_addresses;
-void switch_error(const char* function, uint32_t address, uint32_t jump_table) { abort(); }
-void do_break(uint32_t address) { abort(); }
-)";
-        for (size_t i = 0; i < context.functions.size(); ++i) {
-            std::string& name = context.functions[i].name;
-            if (name.empty()) name = "function_" + std::to_string(i);
-            text += "trelix_function " + name + ";\n";
-        }
-        for (u32 i = 0; i < context.functions.size(); ++i)
-            text += N64Trelix::translate_to_c(context, i, true).value_or("#error function " + std::to_string(i) + "\n");
-        std::ofstream("program.c") << text;
-
-        const char* compile = "cc -w -O1 -shared -fPIC -fno-strict-aliasing -fwrapv -ffp-contract=off "
-                              "-I" KESTRUN_SOURCE_FOLDER " program.c -o program.so -lm";
-        EXPECT_EQ(std::system(compile), 0);
-        library = dlopen("./program.so", RTLD_NOW | RTLD_LOCAL);
-        if (!library) throw std::runtime_error(dlerror());
-        *find<TranslatedFunction* (*)(u32)>("find") = trelix::get_function;
-        *find<const u32*>("section_addresses") = &context.sections[0].load_address;
-        for (const auto& function : context.functions)
-            trelix::add_function_to_map(context.load_address(function), find<TranslatedFunction>(function.name));
-    }
-    ~CompiledProgram() { dlclose(library); }
-
-    std::vector<u8> output_of(const std::string& name) { return program.output_of(find<TranslatedFunction>(name)); }
-
-private:
-    template <class T> T* find(const std::string& name) const {
-        return reinterpret_cast<T*>(dlsym(library, name.c_str()));
-    }
-
-    ConsoleProgram& program;
-    void* library = nullptr;
-};
+/// The same as C text, whose functions take the places of the live ones.
+static std::vector<u8> output_of_text(ConsoleProgram& program, const std::string& function) {
+    const CompiledText text(program.context);
+    for (const auto& known : program.context.functions)
+        trelix::add_function_to_map(program.context.load_address(known), text.function(known.name));
+    return program.output_of(text.function(function));
+}
 
 TEST(CText, instructions) {
     ConsoleProgram program(data("instructions"));
-    CompiledProgram compiled(program);
-    EXPECT_EQ(differences(compiled.output_of("run_instructions"), read_file(data("instructions.expected"))),
+    EXPECT_EQ(differences(output_of_text(program, "run_instructions"), read_file(data("instructions.expected"))),
               std::vector<size_t>());
 }
 
 TEST(CText, programs) {
     for (const std::string& name : programs) {
         ConsoleProgram program(data(name));
-        CompiledProgram compiled(program);
         auto expected = words(read_file(data(name + ".expected")));
         expected.erase(expected.begin()); // of run_labels: C can't jump to an address
-        EXPECT_EQ(words(compiled.output_of("run_programs")), expected);
+        EXPECT_EQ(words(output_of_text(program, "run_programs")), expected);
     }
 }
