@@ -6,33 +6,33 @@ namespace {
 
 /// A page for each item, in their order.
 const StoryText items{__FILE__, __LINE__, R"(
-page repeater_rounds menu
+page repeater_rounds told
   Rounds for the repeater
-page scatter_gun_rounds menu
+page scatter_gun_rounds told
   Rounds for the scatter gun
-page remedy menu
+page remedy told
   A remedy
-page charges menu
+page charges told
   Throwing charges
-page quiet_gun menu
+page quiet_gun told
   A quiet hand gun
-page lamp menu
+page lamp told
   A lamp
-page repeater menu
+page repeater told
   A repeater
-page scatter_gun menu
+page scatter_gun told
   A scatter gun
-page detector menu
+page detector told
   A detector
-page key menu
+page key told
   A key
-page token menu
+page token told
   A token
-page rockets menu
+page rockets told
   Rockets
-page magazine menu
+page magazine told
   A large magazine
-page belt menu
+page belt told
   An ammunition belt
 )"};
 

@@ -4,35 +4,35 @@
 namespace cartridge {
 
 extern const StoryText training_story{__FILE__, __LINE__, R"(
-page welcome odo
-  Try whatever you like, Wren.
+page welcome told
+  Odo: try whatever you like, Wren.
   The straw men won't mind.
-page on_aims odo
+page on_aims told
   You aim. The action button fires.
-page on_fires odo
+page on_fires told
   A clean shot.
-page on_reloads odo
+page on_reloads told
   Full again. Reload before you must.
-page on_leans odo
-  With your back to a wall you can look
-  round its end.
-page on_fires_leaning odo
+page on_leans told
+  With your back to a wall
+  you can look round its end.
+page on_fires_leaning told
   Fired from cover. Nobody saw you.
-page on_rolls odo
+page on_rolls told
   That was quick.
-page on_changes_weapon odo
+page on_changes_weapon told
   Each weapon has its distance.
-page on_locks_on odo
+page on_locks_on told
   Your aim holds him now.
-page on_strikes odo
+page on_strikes told
   Close enough for a strike.
-page on_heals odo
+page on_heals told
   Better. Don't wait too long with it.
-page on_throws_charge odo
+page on_throws_charge told
   Mind the walls: charges bounce.
-page on_looks_left odo
+page on_looks_left told
   The world has a left side, too.
-page on_looks_right odo
+page on_looks_right told
   And a right one.
 
 script begins
