@@ -51,7 +51,7 @@ void FrameSubmission::submitList() {
     if (state.ditherNoiseStrength != 1) data.ditherNoiseStrength = state.ditherNoiseStrength;
     data.markCompleted();
     state.resetDrawCall(); // its tiles and loads are complete
-    frameOpen = true;
+    frameOpen = !data.framebufferPairs.empty();
     if (state.refreshRateOverride != State::NoRefreshRate) frameRefreshRate = state.refreshRateOverride;
     state.clearExtendedCommandByte();
     state.resetTaskOverrides();

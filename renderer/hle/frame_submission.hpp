@@ -27,7 +27,7 @@ public:
     /// Completes what was recorded since the last list, and draws it into console memory.
     void submitList();
 
-    /// Whether the frame has lists already.
+    /// Whether the frame has lists already that draw something. The others alone don't make one.
     bool hasLists() const { return frameOpen; }
 
     /// Hands the frame's lists to the workload thread. `gameRate` are the frames a second that the game makes, 0 when

@@ -109,8 +109,10 @@ std::string makeUniqueLightName(const std::map<std::string, PresetLights::LightE
 }
 
 void PresetWindows::draw(Gizmos& gizmos) {
-    const auto window = [](const char* title, auto content) {
+    auto window = [y = 60.0f](const char* title, auto content) mutable {
+        ImGui::SetNextWindowPos({std::max(ImGui::GetIO().DisplaySize.x - 700, 60.0f), y}, ImGuiCond_FirstUseEver);
         ImGui::SetNextWindowSize({680, 420}, ImGuiCond_FirstUseEver);
+        y += 30;
         ImGui::SetNextWindowCollapsed(true, ImGuiCond_FirstUseEver);
         if (ImGui::Begin(title)) content();
         ImGui::End();

@@ -353,6 +353,21 @@ TEST_F(DebuggedWindow, HoldsThePictureWhileTheGameGoesOn) {
     EXPECT_EQ(renderer->interrupts, graphicsInterrupts);
 }
 
+TEST_F(DebuggedWindow, ShowsWhichDrawCallsAreUnderTheMouse) {
+    click(200, 97);
+    press("F4");
+    // The world's rectangle is the last one in the list, after the overlay's.
+    act("xdotool mousemove --window $WINDOW 598 600 mousemove_relative 1 0");
+    act("xdotool click 3");
+    const auto leftOfTheWindows = [this] {
+        play();
+        return ask("import -silent -window $WINDOW -format '%[pixel:p{30,600}]' info:-");
+    };
+    EXPECT_EQ(leftOfTheWindows(), "srgb(0,255,0)");
+    act("xdotool mousemove --window $WINDOW 640 640 mousemove_relative 1 0");
+    EXPECT_EQ(leftOfTheWindows(), "srgb(128,127,128)") << "the hovered call is half pink";
+}
+
 /// The colours are none that console memory can hold.
 TEST_F(DebuggedWindow, DrawsTheHeldFrameAnewForAnotherSize) {
     renderer->application.userConfig.resolution = ResolutionMode::WindowIntegerScale;

@@ -91,6 +91,28 @@ TEST_F(InBetweenFrames, AreMadeOfAllListsTogether) {
     EXPECT_EQ(takePlaces(), (Places{30, 40, 50, 60}));
 }
 
+/// Games that draw every second time send lists without a draw in between.
+TEST_F(InBetweenFrames, PassOverListsThatDrawNothing) {
+    for (const float x : {0, 30, 60}) {
+        takePlaces();
+        drawAt(x);
+        draw(lists::head + end);
+        screen.application.endFrame();
+    }
+    EXPECT_EQ(takePlaces(), (Places{30, 40, 50, 60}));
+}
+
+TEST_F(InBetweenFrames, LeaveOutWhatAPresetHoldsStill) {
+    Presets& presets = screen.application.presets;
+    presets.drawCalls["all"].materialPresetName = "still";
+    presets.materials["still"].interpolationEnabled = false;
+    for (const float x : {0, 30, 60}) {
+        takePlaces();
+        drawAt(x);
+    }
+    EXPECT_EQ(takePlaces(), (Places{30, 60, 60, 60}));
+}
+
 TEST_F(InBetweenFrames, FollowTheCameraButNotItsCuts) {
     const auto moveCamera = [this](float x) {
         memory.writeMatrix(viewMatrix, translationMatrix({x, 0, 0}));
