@@ -4,9 +4,9 @@
 namespace cartridge {
 
 extern const StoryText training_story{__FILE__, __LINE__, R"(
+# Each of a single line: a second one would cover the weapon's picture.
 page welcome told
-  Odo: try whatever you like, Wren.
-  The straw men won't mind.
+  Odo: the straw men won't mind, Wren.
 page on_aims told
   You aim. The action button fires.
 page on_fires told
@@ -14,8 +14,7 @@ page on_fires told
 page on_reloads told
   Full again. Reload before you must.
 page on_leans told
-  With your back to a wall
-  you can look round its end.
+  From here you look round the end.
 page on_fires_leaning told
   Fired from cover. Nobody saw you.
 page on_rolls told

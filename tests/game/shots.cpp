@@ -1,9 +1,12 @@
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
+#include "game/weapons/blasts.hpp"
 #include "game/weapons/hit_marks.hpp"
 #include "game/weapons/hits.hpp"
 #include "game/weapons/impact_flash.hpp"
+#include "game/weapons/rockets.hpp"
 #include "game/world/character_kinds.hpp"
+#include "game/world/character_states.hpp"
 #include "game/world/placements.hpp"
 #include "tests/game/shooting_range.hpp"
 
@@ -100,6 +103,17 @@ TEST_F(Shots, HurtAsMuchAsTheirWeapon) {
             fire(shooter);
             EXPECT_EQ(record(enemy).damage, damage | by_player) << int(weapon) << " at " << place;
         }
+
+        // A rocket's own hit does nothing, but nobody survives the blast.
+        record(shooter).weapon = Weapon::launcher;
+        record(enemy).state = s16(EnemyState::guards);
+        const Point muzzle = *record(shooter).bones[Bone::right_hand].translation;
+        ASSERT_TRUE(rocket_launch(shooter, muzzle.x, muzzle.y, muzzle.z, 5, 0));
+        while (step<rocket_update>()) {
+        }
+        EXPECT_EQ(record(enemy).damage, 0) << "rocket at " << place;
+        while (step<blast_zone_update>()) area_damage_apply(enemy->record.as<Character>());
+        EXPECT_EQ(record(enemy).state, EnemyState::is_killed_by_blast) << "rocket at " << place;
     }
 
     // The other way round it depends on the difficulty, and never wraps.
