@@ -293,7 +293,9 @@ std::string Instruction::text(const std::string& other_target) const {
         case 'o': add(fmt::format("{}({})", s16(immediate()), register_names[rs()])); break;
         case 'p':
         case 'j': add(goal()); break;
-        case 'x': add_number(word >> 16 & 0x3FF); break;
+        case 'x':
+            if (word >> 6 & 0xFFFFF) add(fmt::format("{:#x}", word >> 16 & 0x3FF));
+            break;
         case 'n':
         case 'y': add_number(word >> 6 & 0x3FF); break;
         case 'N': add_number(word >> 6 & 0xFFFFF); break;
