@@ -36,6 +36,7 @@ void graphics_task_data();
 void hand_weapons_data();
 void maps_data();
 void matches_data();
+void match_pictures_data();
 void menus_data();
 void menu_pictures_data();
 void math_data();
@@ -68,6 +69,7 @@ static constexpr Data data[]{
     {"weapons in the hand", hand_weapons_data},
     {"maps", maps_data},
     {"matches", matches_data},
+    {"pictures of matches", match_pictures_data},
     {"menus", menus_data},
     {"pictures of menus", menu_pictures_data},
     {"math", math_data},

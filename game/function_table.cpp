@@ -254,7 +254,12 @@ namespace game {
     MODULE(ammunition)                                                                                                 \
     MODULE(target_mark)                                                                                                \
     MODULE(area_map)                                                                                                   \
-    MODULE(pending)
+    MODULE(match)                                                                                                      \
+    MODULE(match_rule)                                                                                                 \
+    MODULE(match_display)                                                                                              \
+    MODULE(referee)                                                                                                    \
+    MODULE(token)                                                                                                      \
+    MODULE(pointer_arrow)
 
 #define MODULE(name) extern const std::span<const guest::RoutineEntry> name##_routines;
 GAME_MODULES

@@ -4,7 +4,6 @@
 #include "game/events/event_archive.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
-#include "game/pending.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"

@@ -2,7 +2,6 @@
 
 #include "game/camera/camera.hpp"
 #include "game/graphics/display_list.hpp"
-#include "game/pending.hpp"
 #include "platform/clock.hpp"
 #include "product/display.hpp"
 #include "product/input.hpp"

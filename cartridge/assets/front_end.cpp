@@ -9,7 +9,7 @@
 #include "game/front_end/main_menu.hpp"
 #include "game/front_end/title_codes.hpp"
 #include "game/hud/display.hpp"
-#include "game/pending.hpp"
+#include "game/versus/match.hpp"
 #include "game/saves/save_file.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/pad_reading.hpp"
@@ -140,12 +140,14 @@ static void put_logo_sprites() {
 }
 
 Bytes display_pictures();
+Bytes match_pictures();
 
 Bytes two_d_art_archive() {
     constexpr size_t entry_count = 17, text_page_art = 15;
     std::vector<Bytes> entries(entry_count);
     entries[title_art] = title_art_entry();
     entries[display_art_entry] = display_pictures();
+    entries[match_art_entry] = match_pictures();
     entries[10] = ground_art();
     entries[11] = sky_art();
     entries[14] = card_art();

@@ -1,4 +1,8 @@
+#include "cartridge/image.hpp"
+#include "game/versus/match_display.hpp"
 #include "game/versus/match_settings.hpp"
+#include "game/versus/pointer_arrow.hpp"
+#include "game/versus/tokens.hpp"
 #include "game/world/character_kinds.hpp"
 
 #include <algorithm>
@@ -17,6 +21,28 @@ static void put_kinds() {
     for (u32 pick = 0; pick < for_more.size(); ++pick) match_kinds_for_more[pick] = for_more[pick];
 }
 
-void matches_data() { put_kinds(); }
+static void put_constants() {
+    TokenConstants& tokens = *token_constants;
+    tokens.light_height = 100;
+    tokens.token_turn = tokens.colour_turn = 0.1;
+    tokens.token_reach = tokens.colour_reach = 80;
+    tokens.token_reach_up = tokens.colour_reach_up = 120;
+    tokens.swing = tokens.radius = 50;
+    tokens.rise = 20;
+
+    ArrowConstants& arrow = *arrow_constants;
+    arrow.share_of_height = 1;
+    arrow.place[1] = arrow.first_place[1] = 42; // below the upper edge of half the screen
+    arrow.place[2] = arrow.first_place[2] = 200;
+}
+
+void matches_data() {
+    put_kinds();
+    put_constants();
+    put(empty_view_line, "ONLY THREE");
+    put(no_score_line, "0");
+    put(score_line, "%d");
+    put(seconds_line, "%02d");
+}
 
 } // namespace cartridge

@@ -48,10 +48,15 @@ struct PropModel {
         bundle, // something to pick up
         turret,
         hole,
-        bird,              // its body, wings and tail
-        cradle = bird + 3, // ten parts
-        platform = cradle + 10,
-        count,
+        bird, // its body, wings and tail
+        // Tokens of matches. Whoever takes a colour may find another one there, which changes: one that is numbered like
+        // the first of these sometimes, the second always.
+        restless_token = 17,
+        changing_token = 18,
+        platform,
+        token = 24,         // the game puts up this one in place of those that were taken
+        cradle = token + 1, // ten parts
+        count = cradle + 10,
     };
 };
 

@@ -5,6 +5,46 @@ namespace cartridge {
 
 using namespace game;
 
+/// What two players fight for. Its size says how long it stays away, or how far it flies.
+static PropPlacement& put_token(MapPlan& plan, int floor, Spot spot, PropKind::Number kind, PropModel::Number model,
+                                int size) {
+    PropPlacement& token = plan.prop(floor, spot, {15, 20, 15}, kind);
+    token.behaviour = PropPlacement::is_trigger;
+    token.model = u8(model);
+    token.hit_points = u16(size);
+    return token;
+}
+
+static void put_tokens(MapPlan& plan, int garden) {
+    put_token(plan, garden, {5000, 0, 4700}, PropKind::carried_token, PropModel::token, 1);
+
+    constexpr PropModel::Number colours[]{PropModel::token, PropModel::restless_token, PropModel::changing_token};
+    int i = 0;
+    for (const auto& [x, z] : std::initializer_list<std::pair<int, int>>{{4400, 4400},
+                                                                         {5600, 5600},
+                                                                         {5000, 4300},
+                                                                         {5000, 5700},
+                                                                         {4250, 5000},
+                                                                         {5750, 5000},
+                                                                         {4400, 5600},
+                                                                         {5600, 4400},
+                                                                         {5000, 4800}})
+        put_token(plan, garden, {x, 0, z}, PropKind::coloured_token, colours[i++ % 3], 2);
+
+    // The players' ways are as long as each other: what one has here, the other has over there.
+    int number = 1;
+    for (const auto& [x, z] : std::initializer_list<std::pair<int, int>>{
+             {4650, 4300}, {5350, 4750}, {4350, 5150}, {5000, 5700}, {5650, 4650}, {4650, 4750}, {5300, 5250}}) {
+        for (const bool second : {false, true}) {
+            PropPlacement& light = put_token(plan, garden, {second ? 10000 - x : x, 0, second ? 10000 - z : z},
+                                             PropKind::caught_token, PropModel::token, 3);
+            light.options = u16(number % 3 << 8 | PropModel::token);
+            light.key = u8(second ? number + 7 : number);
+        }
+        ++number;
+    }
+}
+
 /// Map 64: all match types are played here.
 MapPlan cloister() {
     MapPlan plan("the cloister");
@@ -24,11 +64,9 @@ MapPlan cloister() {
     plan.start(2, garden, {5700, 0, 4300}, -45);
     plan.start(3, garden, {4300, 0, 5700}, 135);
 
-    put_item(plan, garden, {5000, 0, 4700}, PropKind::carried_token);
-    for (int i = 0; i < 9; ++i)
-        put_item(plan, garden, {4600 + 400 * (i % 3), 0, 4650 + 350 * (i / 3)}, PropKind::coloured_token);
-    for (int i = 0; i < 14; ++i)
-        put_item(plan, garden, {4100 + 300 * (i % 7), 0, i < 7 ? 4100 : 5900}, PropKind::caught_token);
+    put_tokens(plan, garden);
+    put_item(plan, garden, {4150, 0, 5000}, PropKind::hand_repeater);
+    put_item(plan, garden, {5850, 0, 5000}, PropKind::hand_scatter_gun);
     return plan;
 }
 

@@ -9,6 +9,7 @@
 #include "game/props/pickups.hpp"
 #include "game/props/pieces.hpp"
 #include "game/props/turrets.hpp"
+#include "game/versus/pointer_arrow.hpp"
 
 #include <numbers>
 #include <random>
@@ -295,6 +296,18 @@ void put_pane(ModelBlock& block) {
 
 } // namespace
 
+/// Whoever draws these chooses their colour.
+static Commands plain(ModelBlock& block, const Solid& solid) {
+    Commands commands;
+    for (const Solid::Part& part : solid.parts) block.draw(commands, part.triangles);
+    return commands;
+}
+static Solid gem() {
+    Solid gem;
+    gem.turned(black, {{0, 34}, {17, 60}, {17, 68}, {0, 94}}, 6);
+    return upright(gem);
+}
+
 Bytes props_block() {
     constexpr u32 lists = PropPart::count * 16;
     ModelBlock block({props_block_start, props_block_start + props_block_size},
@@ -317,6 +330,8 @@ Bytes props_block() {
     put(PropModel::bird + 2, bird_tail());
     for (int part = 0; part < 10; ++part) put(PropModel::cradle + part, lit_along_z(cradle_part(part), 90));
     put(PropModel::platform, lit_along_z(lift(), -90));
+    for (const int token : {PropModel::restless_token, PropModel::changing_token, PropModel::token})
+        block.put(prop_model_place(token), 16, plain(block, gem()));
 
     for (int leaf = 0; leaf < 2; ++leaf) {
         put(PropPart::door_first_side + leaf, door(1, leaf == 1));
@@ -422,6 +437,9 @@ void put_flight_path(ModelBlock& block) {
 } // namespace
 
 void prop_models_of_all_stages(ModelBlock& block) {
+    Solid arrow;
+    arrow.turned(black, {{0, -14}, {3, -14}, {3, 2}, {9, 2}, {0, 22}}, 6);
+    block.put(arrow_model, 816, plain(block, arrow));
     put_piece_numbers(block);
     put_flight_path(block);
     block.put(turret_model, 0x4800 - 0x4440, {gfx::call(prop_model_place(PropModel::turret))});

@@ -26,8 +26,7 @@ void take_health(const Character& character, s32 amount) {
 }
 
 bool match_is_fought() {
-    constexpr u8 runs = 16;
-    return match_phase == runs && match_settings->type == last_one_standing;
+    return match_phase == bout_runs && match_settings->type == last_one_standing;
 }
 
 static bool is_player(s32 number) { return number >= 0 && number < s32(player_scores.count); }

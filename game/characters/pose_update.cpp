@@ -7,7 +7,6 @@
 #include "game/characters/damage.hpp"
 #include "game/characters/skeleton.hpp"
 #include "game/game_state.hpp"
-#include "game/pending.hpp"
 #include "game/sound/requests.hpp"
 #include "game/weapons/hand/animation_shots.hpp"
 #include "game/world/body_boxes.hpp"

@@ -15,7 +15,7 @@
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
 #include "game/menus/countdown.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/scenes/sequences.hpp"
 #include "game/scenes/special_actions.hpp"

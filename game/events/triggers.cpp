@@ -5,7 +5,7 @@
 #include "game/events/scripts.hpp"
 #include "game/events/waits.hpp"
 #include "game/game_state.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"

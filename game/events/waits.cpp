@@ -3,7 +3,7 @@
 #include "game/enemies/enemy_animations.hpp"
 #include "game/events/text_pages.hpp"
 #include "game/graphics/frame.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/scenes/views.hpp"
 

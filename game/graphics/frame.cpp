@@ -3,7 +3,6 @@
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/objects/object_pool.hpp"
-#include "game/pending.hpp"
 #include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/world/areas.hpp"

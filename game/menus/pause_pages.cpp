@@ -6,7 +6,6 @@
 #include "game/hud/area_map.hpp"
 #include "game/menus/figures_on_screens.hpp"
 #include "game/menus/page_frames.hpp"
-#include "game/pending.hpp"
 #include "game/saves/game_records.hpp"
 #include "game/saves/note_list.hpp"
 #include "game/stage/progress.hpp"

@@ -14,7 +14,7 @@
 #include "game/menus/pause_pages.hpp"
 #include "game/menus/scene_view.hpp"
 #include "game/objects/screen_record.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/saves/save_file.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/ambience.hpp"

@@ -3,7 +3,6 @@
 #include "game/events/triggers.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hud/area_map.hpp"
-#include "game/pending.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/archives.hpp"
 #include "game/system/pad_input.hpp"

@@ -9,7 +9,7 @@
 #include "game/effects/cloth.hpp"
 #include "game/effects/lamps.hpp"
 #include "game/game_state.hpp"
-#include "game/pending.hpp"
+#include "game/versus/pointer_arrow.hpp"
 #include "game/player/gait.hpp"
 #include "game/player/player_update.hpp"
 #include "game/player/reloading.hpp"

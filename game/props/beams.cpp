@@ -7,7 +7,7 @@
 #include "game/math/bearings.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/objects/model_drawing.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/props/messages.hpp"
 #include "game/stage/stages.hpp"
 #include "game/weapons/missiles.hpp"

@@ -7,7 +7,6 @@
 #include "game/math/bearings.hpp"
 #include "game/objects/model_drawing.hpp"
 #include "game/objects/part_matrices.hpp"
-#include "game/pending.hpp"
 #include "game/props/messages.hpp"
 #include "game/versus/match_settings.hpp"
 #include "game/weapons/blasts.hpp"
@@ -44,8 +43,7 @@ bool breaks_at_once(const BrokenThing& thing) {
 }
 
 void score(const BrokenThing& thing, s32 points) {
-    constexpr u8 match_runs = 16;
-    if (!player_mode_bits.has(one_player) && match_phase == match_runs && match_settings->type == last_one_standing)
+    if (!player_mode_bits.has(one_player) && match_phase == bout_runs && match_settings->type == last_one_standing)
         player_scores[u32(thing.breaker) % player_scores.count] += points;
 }
 

@@ -4,7 +4,6 @@
 #include "game/effects/flames.hpp"
 #include "game/effects/glows.hpp"
 #include "game/math/trigonometry.hpp"
-#include "game/pending.hpp"
 #include "game/sound/requests.hpp"
 #include "game/world/lights.hpp"
 #include "vesperin/os_routines.hpp"

@@ -3,7 +3,6 @@
 #include "game/effects/flames.hpp"
 #include "game/game_state.hpp"
 #include "game/math/trigonometry.hpp"
-#include "game/pending.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/stages.hpp"
 #include "game/world/character.hpp"

@@ -4,7 +4,6 @@
 #include "game/game_state.hpp"
 #include "game/graphics/lights.hpp"
 #include "game/objects/part_matrices.hpp"
-#include "game/pending.hpp"
 #include "game/props/cradle.hpp"
 #include "game/props/great_bird.hpp"
 #include "game/stage/stages.hpp"

@@ -11,7 +11,7 @@
 #include "game/effects/carried_models.hpp"
 #include "game/enemies/enemy_update.hpp"
 #include "game/math/bearings.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/player/creation.hpp"
 #include "game/scenes/sequences.hpp"
 #include "game/stage/stage_steps.hpp"

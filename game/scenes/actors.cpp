@@ -9,7 +9,7 @@
 #include "game/effects/cloth.hpp"
 #include "game/events/places.hpp"
 #include "game/graphics/frame.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/player/creation.hpp"
 #include "game/scenes/acting.hpp"
 #include "game/scenes/player_orders.hpp"

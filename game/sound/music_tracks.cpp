@@ -1,7 +1,6 @@
 #include "game/sound/music_tracks.hpp"
 
 #include "game/math/random.hpp"
-#include "game/pending.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/options.hpp"
 #include "game/stage/stages.hpp"

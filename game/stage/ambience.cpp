@@ -3,7 +3,6 @@
 #include "game/effects/sheets.hpp"
 #include "game/game_state.hpp"
 #include "game/math/random.hpp"
-#include "game/pending.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"

@@ -3,7 +3,6 @@
 #include "game/events/game_flags.hpp"
 #include "game/events/scripts.hpp"
 #include "game/game_state.hpp"
-#include "game/pending.hpp"
 #include "game/saves/save_file.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/bytes.hpp"

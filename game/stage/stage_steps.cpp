@@ -11,7 +11,7 @@
 #include "game/objects/object_pool.hpp"
 #include "game/menus/pause_screen.hpp"
 #include "game/menus/scene_view.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/scenes/sequences.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/requests.hpp"

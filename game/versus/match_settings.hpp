@@ -79,7 +79,20 @@ inline constexpr GlobalArray<0x80111EA0, s32, 4> player_places; // 0 has won; eq
 /// row for each of the rules.
 inline constexpr GlobalArray<0x8016A4C2, u16, 20> match_results;
 
-inline constexpr Global<0x8010F848, u8> match_phase; // of match.hpp; 0 without a match
+// --- how it goes -----------------------------------------------------------------------------------------------------
+
+/// Of a bout. While it is decided several bits are set.
+enum MatchPhase : u8 {
+    first_has_won = 0x01, // the first player, of two
+    second_has_won = 0x02,
+    time_is_up = 0x04,
+    bout_begins = 0x08,
+    bout_runs = 0x10,
+    match_is_paused = 0x20,
+    result_is_shown = 0x40,
+    bout_is_decided = first_has_won | second_has_won | time_is_up,
+};
+inline constexpr Global<0x8010F848, u8> match_phase; // 0 without a match
 enum class MatchOutcome : u8 { over, next_round, to_settings };
 inline constexpr Global<0x8010F849, MatchOutcome> match_outcome;
 

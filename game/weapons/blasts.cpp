@@ -6,7 +6,6 @@
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
-#include "game/pending.hpp"
 #include "game/weapons/missiles.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/lights.hpp"

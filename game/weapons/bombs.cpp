@@ -6,7 +6,6 @@
 #include "game/math/bearings.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/objects/model_drawing.hpp"
-#include "game/pending.hpp"
 #include "game/stage/progress.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/weapons/ray.hpp"

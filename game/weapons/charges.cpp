@@ -5,7 +5,7 @@
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
 #include "game/objects/model_drawing.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/props/pickups.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"

@@ -5,7 +5,6 @@
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
-#include "game/pending.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/system/pad_input.hpp"
 #include "game/weapons/flame_puffs.hpp"

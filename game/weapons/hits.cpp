@@ -6,7 +6,6 @@
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
-#include "game/pending.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/weapons/aim_line.hpp"

@@ -4,7 +4,6 @@
 #include "game/effects/trail_flames.hpp"
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
-#include "game/pending.hpp"
 #include "game/sound/requests.hpp"
 #include "game/weapons/aim_line.hpp"
 #include "game/weapons/blasts.hpp"

@@ -3,7 +3,6 @@
 #include "game/effects/flames.hpp"
 #include "game/effects/glows.hpp"
 #include "game/game_state.hpp"
-#include "game/pending.hpp"
 #include "game/stage/progress.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/weapons/hits.hpp"

@@ -5,7 +5,6 @@
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/objects/model_drawing.hpp"
-#include "game/pending.hpp"
 #include "game/stage/stages.hpp"
 #include "game/weapons/aim_line.hpp"
 #include "game/weapons/hand/muzzle_flash.hpp"

@@ -2,7 +2,6 @@
 
 #include "game/math/bearings.hpp"
 #include "game/math/trigonometry.hpp"
-#include "game/pending.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/archives.hpp"
 #include "game/system/cartridge_reads.hpp"

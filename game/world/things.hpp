@@ -39,6 +39,7 @@ union Prop {
     Field<0x1CE, s16> opacity; // of tokens, up to 255; of a lift, the index of its route
     Field<0x1D4, float> first_heading; // of a gun, which turns to both sides of it
     Field<0x1D8, float> user_number;   // of the character who set it off
+    Field<0x1DC, float> orbit_angle;
     Field<0x1E0, float> speed;
     Field<0x1E4, Ptr<DisplayCommand>> model;
     Field<0x238, s16> hit_points;
@@ -47,7 +48,7 @@ union Prop {
 static_assert(fits(&Prop::body, &Prop::lights, &Prop::kind, &Prop::flags, &Prop::value, &Prop::item, &Prop::told_state,
                    &Prop::memory, &Prop::options, &Prop::key, &Prop::wreck, &Prop::behaviour, &Prop::state,
                    &Prop::scale, &Prop::matrix, &Prop::fixed_matrix, &Prop::step, &Prop::pickup, &Prop::tint,
-                   &Prop::frames, &Prop::opacity, &Prop::first_heading, &Prop::user_number, &Prop::speed, &Prop::model,
+                   &Prop::frames, &Prop::opacity, &Prop::first_heading, &Prop::user_number, &Prop::orbit_angle, &Prop::speed, &Prop::model,
                    &Prop::hit_points, &Prop::shooter_number));
 
 /// A prop that breaks into pieces, as far as what hits it has to know. It has a table of its own.

@@ -1,6 +1,5 @@
 #include "game/enemies/character_orders.hpp"
 #include "game/enemies/enemy_senses.hpp"
-#include "game/pending.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>

@@ -5,7 +5,6 @@
 #include "game/math/matrix.hpp"
 #include "game/objects/model_drawing.hpp"
 #include "game/objects/object_pool.hpp"
-#include "game/pending.hpp"
 #include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/world/areas.hpp"

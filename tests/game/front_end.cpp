@@ -8,7 +8,7 @@
 #include "game/menus/dialog.hpp"
 #include "game/menus/menu_controls.hpp"
 #include "game/menus/menus.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/saves/pak_dialogs.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/requests.hpp"

@@ -2,7 +2,6 @@
 #include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bounded_values.hpp"
-#include "game/pending.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"
 #include "game/system/clock.hpp"

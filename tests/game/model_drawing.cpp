@@ -3,7 +3,6 @@
 #include "game/camera/camera.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
-#include "game/pending.hpp"
 #include "game/world/character.hpp"
 #include "tests/support/game_machine.hpp"
 

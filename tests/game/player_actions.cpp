@@ -224,7 +224,7 @@ TEST(PlayerActions, HurtAnotherPlayer) {
     Play play;
     play.start(64, 2);
     match_settings->type = u8(1);
-    match_phase = 16;
+    match_phase = bout_runs;
     const Character& other = StagePlay::player(1);
     const auto put = [](const Character& who, Point place, float heading) {
         *who.position = place;
@@ -526,7 +526,7 @@ TEST(PlayerActions, TakeDamage) {
         SCOPED_TRACE(c.name);
         play.start(c.match ? 64 : training, c.match ? 2 : 1);
         match_settings->type = u8(1);
-        match_phase = 16;
+        match_phase = bout_runs;
         player_scores[0] = player_scores[1] = player_deaths[1] = kill_runs[0] = 0;
         const Character& victim = StagePlay::player(c.match ? 1 : 0);
         victim.health = c.health;

@@ -1,5 +1,5 @@
 #include "game/graphics/frame.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/overlay.hpp"
 #include "game/two_d/rectangles.hpp"

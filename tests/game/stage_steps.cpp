@@ -5,7 +5,6 @@
 #include "game/graphics/frame.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/objects/object_pool.hpp"
-#include "game/pending.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/archives.hpp"

@@ -6,7 +6,6 @@
 #include "game/camera/camera.hpp"
 #include "game/effects/sheets.hpp"
 #include "game/math/random.hpp"
-#include "game/pending.hpp"
 #include "game/stage/ambience.hpp"
 #include "game/stage/stage_data.hpp"
 #include "game/world/map_memory.hpp"

@@ -1,6 +1,6 @@
 #include "game/two_d/text.hpp"
 #include "cartridge/fonts.hpp"
-#include "game/pending.hpp"
+#include "game/upward_calls.hpp"
 #include "game/two_d/fonts.hpp"
 #include "game/two_d/message_window.hpp"
 #include "game/two_d/overlay.hpp"

@@ -5,7 +5,6 @@
 #include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
 #include "game/hooks.hpp"
-#include "game/pending.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"

@@ -1,7 +1,6 @@
 #include "game/camera/camera.hpp"
 #include "game/graphics/display_list.hpp"
 #include "game/hooks.hpp"
-#include "game/pending.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/display.hpp"
 #include "product/game_hooks.hpp"

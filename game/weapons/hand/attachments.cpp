@@ -4,7 +4,6 @@
 #include "game/effects/flames.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/objects/model_drawing.hpp"
-#include "game/pending.hpp"
 #include "game/weapons/hand/hand_weapons.hpp"
 #include "game/world/character.hpp"
 

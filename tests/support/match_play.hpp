@@ -1,0 +1,51 @@
+/// Plays matches, from the front end and back:
+///
+///     MatchPlay play;
+///     play.begin(2, carry_the_token);
+///     play.player(1).health = 0;
+///     play.until_decided();
+///     EXPECT_EQ(result_of(0), won);
+#pragma once
+
+#include "game/game_state.hpp"
+#include "game/versus/match.hpp"
+#include "tests/support/stage_play.hpp"
+
+class MatchPlay : public StagePlay {
+public:
+    /// Minutes and thousands of points are the limits.
+    void begin(u32 players, s32 rules, u8 minutes = game::MatchSettings::no_limit, u8 thousands = 10) {
+        using namespace game;
+        const MatchSettings& settings = *match_settings;
+        game_mode_request = enter_title;
+        retrace();
+        set_play_mode(players);
+        settings.rules_for_two = settings.rules_for_more = u8(rules);
+        match_rules_apply(rules, s32(players));
+        settings.minutes = minutes;
+        settings.thousands = thousands;
+        flow_reset_counters();
+        front_end->state = FrontEndState::match_begins;
+        ASSERT_TRUE(within(600, [] { return match_phase == bout_runs; })) << "the bout begins";
+    }
+
+    /// Frames until this holds; false when it doesn't come to it.
+    bool within(u32 frames, const std::function<bool()>& holds) {
+        for (; frames > 0; --frames) {
+            if (holds()) return true;
+            step(1, pads[0]);
+        }
+        return holds();
+    }
+    bool until_decided(u32 frames = 30) {
+        return within(frames, [] { return game::match_phase.has(game::bout_is_decided); });
+    }
+
+    /// One button, pressed for a moment.
+    void press(u32 pad, u16 button) {
+        pads[pad].held = button;
+        step(1, pads[0]);
+        pads[pad].held = 0;
+        step(1, pads[0]);
+    }
+};
