@@ -117,6 +117,13 @@ TranslatedFunction* get_function_by_section_rom(u32 rom, u32 address) {
     return get_function_by_section_offset(found->second, address - sections[found->second].ram);
 }
 
+TranslatedFunction* find_game_function(u32 address) {
+    for (u16 position = 0; position < sections.size(); ++position)
+        if (const FunctionEntry* entry = find_section_function(position, address - sections[position].ram))
+            return entry->function;
+    return nullptr;
+}
+
 u32 get_section_vram(u16 position) { return sections[position].ram; }
 
 std::pair<const void*, u64> get_section_relocs(u16 position) {

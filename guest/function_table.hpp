@@ -57,6 +57,8 @@ inline TranslatedFunction* get_function(u32 address) {
 const FunctionEntry* find_section_function(u16 position, u32 offset);
 TranslatedFunction* get_function_by_section_offset(u16 position, u32 value);
 TranslatedFunction* get_function_by_section_rom(u32 rom, u32 address);
+/// The game's own function at the address that it is linked at, whatever took its place. Null when there is none.
+TranslatedFunction* find_game_function(u32 address);
 u32 get_section_vram(u16 position);
 std::pair<const void*, u64> get_section_relocs(u16 position);
 const std::unordered_map<u32, u16>& get_sections_by_rom(); // to positions in the section list

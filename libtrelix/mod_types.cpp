@@ -1,15 +1,13 @@
 #include "libtrelix/mod_types.hpp"
 
+#include <algorithm>
+
 namespace trelix {
 
 static char upper_case(char c) { return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c; }
 
 bool names_equal(std::string_view a, std::string_view b) {
     return std::ranges::equal(a, b, {}, upper_case, upper_case);
-}
-
-bool parse_bool_word(std::string_view text) {
-    return names_equal(text, "true") || names_equal(text, "on") || names_equal(text, "yes");
 }
 
 void DependencyIndex::set_dependent_values(u64 dependent, u64 controlling, std::vector<ConfigValue> list) {
@@ -25,7 +23,5 @@ std::unordered_map<u64, bool> DependencyIndex::query_dependents(u64 controlling,
         result[dependent] = std::ranges::find(values.at(dependent), value) != values.at(dependent).end();
     return result;
 }
-
-void replace_key_set(std::unordered_set<u64>& set, std::span<const u64> keys) { set = {keys.begin(), keys.end()}; }
 
 } // namespace trelix

@@ -1,22 +1,29 @@
 #include "libtrelix/mods.hpp"
 
+#include "guest/errors.hpp"
 #include "libtrelix/disk.hpp"
+#include "libtrelix/mods/loader.hpp"
+#include "libtrelix/mods/open_mod.hpp"
+#include "libtrelix/mods/options.hpp"
+#include "libtrelix/mods/selection.hpp"
 #include "libtrelix/runtime.hpp"
 #include "libtrelix/safe_files.hpp"
 #include "platform/files.hpp"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <map>
 #include <mutex>
 #include <nlohmann/json.hpp>
-#include <set>
-#include <tuple>
 #include <unordered_map>
 
 namespace trelix {
+
+namespace fs = std::filesystem;
+using mods::ModManifest, mods::ModSelection, mods::OpenMod;
 
 namespace {
 
@@ -29,25 +36,21 @@ struct ModList {
     Json file = Json::object(); // as it was read, with whatever others keep in it
 };
 
-const Version every_version{-1, -1, -1, {}};
-
-struct DeniedMod {
-    DenyReason reason = DenyReason::none;
-    Version version = every_version;
-};
-
 struct ModContext {
     std::mutex mutex; // for all that follows
     std::unordered_map<std::string, u32> game_numbers;
+    mods::OpenMods mods;
     std::vector<ModOpenError> open_errors;
     ModList list;
-    std::unordered_map<std::string, DeniedMod> denied;
+    std::string loaded_game; // that mods were loaded for, and which
+    std::vector<std::string> loaded;
+    std::vector<ModLoadError> load_errors;
 } context;
 
-std::filesystem::path mod_list_path() { return get_app_folder() / "mods.json"; }
+fs::path mod_list_path() { return get_app_folder() / "mods.json"; }
 
 // Nothing when the file can't be taken for a mod list.
-std::optional<ModList> read_mod_list(const std::filesystem::path& path) {
+std::optional<ModList> read_mod_list(const fs::path& path) {
     const auto text = platform::read_file(path);
     if (!text && errno != ENOENT) return std::nullopt;
     ModList list;
@@ -63,13 +66,40 @@ std::optional<ModList> read_mod_list(const std::filesystem::path& path) {
     }
 }
 
-// With the mutex held, after each change.
-void save_mod_list() {
+// The rest of these need the mutex held.
+
+void save_mod_list() { // after each change
     ModList& list = context.list;
     list.file["enabled_mods"] = list.enabled;
     list.file["mod_order"] = list.order;
     list.file["latest_game_mode"] = list.latest_game_mode;
     write_soon(mod_list_path(), list.file.dump(4, ' ', false, Json::error_handler_t::replace) + '\n');
+}
+
+std::shared_ptr<const OpenMod> find_mod(const std::string& id) {
+    const auto found = std::ranges::find(context.mods, id, [](const auto& mod) { return mod->manifest.id; });
+    return found == context.mods.end() ? nullptr : *found;
+}
+
+ModSelection mods_of(const std::string& game) {
+    std::vector<const ModManifest*> list;
+    for (const auto& mod : context.mods)
+        if (game.empty() || mod->manifest.game == game) list.push_back(&mod->manifest);
+    const auto order = context.list.order.find(game);
+    return {list, order == context.list.order.end() ? std::vector<std::string>() : order->second};
+}
+
+/// In the order that they load in, were all turned on.
+std::vector<const ModManifest*> all_mods_of(const std::string& game) {
+    std::set<std::string> ids;
+    for (const auto& mod : context.mods) ids.insert(mod->manifest.id);
+    return mods_of(game).plan(ids).load;
+}
+
+/// Who is open, for whoever asks from outside. It stays valid whatever happens meanwhile.
+std::shared_ptr<const OpenMod> get_mod(const std::string& id) {
+    const std::lock_guard lock(context.mutex);
+    return find_mod(id);
 }
 
 } // namespace
@@ -84,54 +114,163 @@ u32 register_mod_game_id(const std::string& mod_game_id) {
 void create_mod_folders() {
     for (const auto& folder : {get_mod_folder_path(), get_app_folder() / "mod_config"}) {
         std::error_code error; // the game can be played without mods
-        std::filesystem::create_directories(folder, error);
+        fs::create_directories(folder, error);
         if (error) std::fprintf(stderr, "Couldn't make the folder %s: %s\n", folder.c_str(), error.message().c_str());
     }
 }
 
 void open_mods() {
-    std::vector<ModOpenError> errors;
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(get_mod_folder_path(), error), end; !error && entry != end;
-         entry.increment(error))
-        errors.push_back({entry->path(), ModOpenErrorCode::not_supported, "this version of the program loads no mods"});
-    if (error && error != std::errc::no_such_file_or_directory)
-        errors.push_back({get_mod_folder_path(), ModOpenErrorCode::unreadable, error.message()});
-    for (const ModOpenError& error : errors)
-        std::printf("Error opening mod %s: %s (%s)\n", error.path.c_str(), mod_open_error_to_string(error.code),
-                    error.detail.c_str());
+    const std::lock_guard lock(context.mutex);
+    std::set<std::string> games;
+    for (const auto& [game, number] : context.game_numbers) games.insert(game);
+    context.open_errors.clear();
+    context.mods = mods::open_folder(get_mod_folder_path(), games, context.open_errors);
+    for (const auto& [path, code, detail] : context.open_errors)
+        std::printf("Error opening mod %s: %s (%s)\n", path.c_str(), mod_open_error_to_string(code), detail.c_str());
 
     const auto path = mod_list_path();
     auto list = read_mod_list(path);
     if (!list && !set_aside(path)) // the player may want to mend it, and the next change writes the file anew
         std::fprintf(stderr, "Couldn't rename %s: %s\n", path.c_str(), std::strerror(errno));
-
-    const std::lock_guard lock(context.mutex);
-    context.open_errors = std::move(errors);
     context.list = list ? std::move(*list) : ModList{};
 }
 
-std::filesystem::path get_mod_folder_path() { return get_app_folder() / "mods"; }
-
-const char* mod_open_error_to_string(ModOpenErrorCode code) {
-    switch (code) {
-    case ModOpenErrorCode::not_supported: return "Not supported";
-    case ModOpenErrorCode::unreadable: return "Can't be read";
-    }
-    return "Unknown error";
-}
+fs::path get_mod_folder_path() { return get_app_folder() / "mods"; }
 
 std::vector<ModOpenError> get_mod_open_errors() {
     const std::lock_guard lock(context.mutex);
     return context.open_errors;
 }
 
-// --- open and loaded mods --------------------------------------------------------------------------------------------
+// --- when a game starts ----------------------------------------------------------------------------------------------
 
-std::vector<ModDetails> get_mod_details(const std::string&) { return {}; }
-std::optional<ModDetails> get_mod_details_by_id(const std::string&) { return {}; }
-std::vector<ModLoadError> get_mod_load_errors() { return {}; }
-void unload_mods() {}
+static fs::path start_mark() { return get_app_folder() / "mods.starting"; }
+static std::atomic<bool> is_starting = false;
+
+void mods_have_started() {
+    if (!is_starting.exchange(false)) return;
+    std::error_code ignored;
+    fs::remove(start_mark(), ignored);
+}
+
+/// False when the last start with mods never came to its end.
+static bool begin_start() {
+    std::error_code ignored;
+    if (fs::remove(start_mark(), ignored)) return false;
+    is_starting = true;
+    if (!platform::write_file(start_mark(), {})) // then a crash would go unnoticed
+        std::fprintf(stderr, "Couldn't write %s: %s\n", start_mark().c_str(), std::strerror(errno));
+    return true;
+}
+
+std::optional<u32> load_mods(const std::string& mod_game_id, const std::string& game_mode, u32 address) {
+    mods::OpenMods chosen;
+    mods::LoadResult result;
+    {
+        const std::lock_guard lock(context.mutex);
+        const ModSelection all = mods_of(mod_game_id);
+        const mods::ModPlan plan = all.plan(all.chosen(context.list.enabled, game_mode));
+        for (const ModManifest* mod : plan.load) chosen.push_back(find_mod(mod->id));
+        result.errors = plan.errors;
+        context.loaded_game = mod_game_id;
+        context.loaded.clear();
+        context.load_errors.clear();
+    }
+    if (result.errors.empty() && !chosen.empty()) {
+        if (!begin_start()) {
+            vesperin::show_error_message(
+                "The game ended while it was starting with mods.\n\nThis time it starts without "
+                "them. You can turn them off in the menu, under Mods.");
+            return 0;
+        }
+        for (const auto& mod : chosen) mods::load_options(mod->manifest);
+        result = mods::load_mods_at(chosen, address);
+        if (!result.errors.empty()) mods_have_started();
+    }
+    const std::lock_guard lock(context.mutex);
+    context.load_errors = result.errors;
+    if (!result.errors.empty()) return std::nullopt;
+    for (const auto& mod : chosen) context.loaded.push_back(mod->manifest.id);
+    return result.size;
+}
+
+std::vector<ModLoadError> get_mod_load_errors() {
+    const std::lock_guard lock(context.mutex);
+    return context.load_errors;
+}
+
+std::string get_mod_load_report() {
+    std::string text = "Error loading mods:\n\n";
+    for (const ModLoadError& error : get_mod_load_errors()) {
+        const auto details = get_mod_details_by_id(error.mod_id);
+        text += (details ? details->display_name : error.mod_id) + ": " + describe(error) + '\n';
+    }
+    return text;
+}
+
+void disable_failed_mods() {
+    const std::lock_guard lock(context.mutex);
+    const ModSelection all = mods_of(context.loaded_game);
+    std::erase_if(context.list.enabled, [&](const std::string& id) {
+        const std::set<std::string> needed = all.with_dependencies({id});
+        return std::ranges::any_of(context.load_errors,
+                                   [&](const ModLoadError& error) { return needed.contains(error.mod_id); });
+    });
+    save_mod_list();
+}
+
+bool is_restart_needed() {
+    const std::lock_guard lock(context.mutex);
+    const ModSelection all = mods_of(context.loaded_game);
+    const auto plan = all.plan(all.chosen(context.list.enabled, context.list.latest_game_mode));
+    return !std::ranges::equal(plan.load, context.loaded, {}, &ModManifest::id);
+}
+
+// --- open mods -------------------------------------------------------------------------------------------------------
+
+static ModDetails details_of(const ModManifest& mod) {
+    return {.mod_id = mod.id,
+            .mod_game_id = mod.game,
+            .display_name = mod.name,
+            .is_game_mode = mod.is_game_mode,
+            .version = mods::to_text(mod.version),
+            .author = mod.author,
+            .description = mod.description};
+}
+
+std::vector<ModDetails> get_mod_details(const std::string& mod_game_id) {
+    const std::lock_guard lock(context.mutex);
+    std::vector<ModDetails> list;
+    for (const ModManifest* mod : all_mods_of(mod_game_id)) list.push_back(details_of(*mod));
+    return list;
+}
+
+std::optional<ModDetails> get_mod_details_by_id(const std::string& mod_id) {
+    const auto mod = get_mod(mod_id);
+    return mod ? std::optional(details_of(mod->manifest)) : std::nullopt;
+}
+
+std::string get_mod_obstacle(const std::string& mod_id) {
+    const std::lock_guard lock(context.mutex);
+    const auto mod = find_mod(mod_id);
+    if (!mod) return "";
+    const auto errors = mods_of(mod->manifest.game).plan({mod_id}).errors;
+    const auto own = std::ranges::find(errors, mod_id, &ModLoadError::mod_id);
+    if (own != errors.end()) return describe(*own);
+    return errors.empty() ? "" : find_mod(errors[0].mod_id)->manifest.name + ": " + describe(errors[0]);
+}
+
+bool has_mod_code(const std::string& mod_id) {
+    const auto mod = get_mod(mod_id);
+    return mod && (mod->manifest.native || mod->files.has_file("mod_syms.bin"));
+}
+
+std::vector<u8> get_mod_thumbnail(const std::string& mod_id) {
+    constexpr u64 largest = 8 << 20;
+    const auto mod = get_mod(mod_id);
+    if (!mod) return {};
+    return mod->files.read_file("thumb.png", largest).value_or(std::vector<u8>());
+}
 
 // --- the mod list ----------------------------------------------------------------------------------------------------
 
@@ -140,7 +279,17 @@ bool is_mod_enabled(const std::string& mod_id) {
     return context.list.enabled.contains(mod_id);
 }
 
-bool is_mod_auto_enabled(const std::string&) { return false; }
+std::string get_needing_mod(const std::string& mod_id) {
+    const std::lock_guard lock(context.mutex);
+    const auto mod = find_mod(mod_id);
+    if (!mod) return "";
+    const ModSelection all = mods_of(mod->manifest.game);
+    for (const std::string& id : context.list.enabled)
+        if (id != mod_id && all.with_dependencies({id}).contains(mod_id)) return find_mod(id)->manifest.name;
+    return "";
+}
+
+bool is_mod_auto_enabled(const std::string& mod_id) { return !get_needing_mod(mod_id).empty(); }
 
 void enable_mod(const std::string& mod_id, bool enabled) {
     const std::lock_guard lock(context.mutex);
@@ -151,9 +300,17 @@ void enable_mod(const std::string& mod_id, bool enabled) {
 
 void set_mod_order_position(const std::string& mod_game_id, const std::string& mod_id, size_t position) {
     const std::lock_guard lock(context.mutex);
-    auto& order = context.list.order[mod_game_id];
-    std::erase(order, mod_id);
-    order.insert(order.begin() + ptrdiff_t(std::min(position, order.size())), mod_id);
+    std::vector<std::string> order;
+    for (const ModManifest* mod : all_mods_of(mod_game_id))
+        if (mod->id != mod_id) order.push_back(mod->id);
+    const auto insert = [&](size_t place, const std::string& id) {
+        order.insert(order.begin() + ptrdiff_t(std::min(place, order.size())), id);
+    };
+    insert(position, mod_id);
+    std::vector<std::string>& kept = context.list.order[mod_game_id];
+    for (size_t place = 0; place < kept.size(); ++place) // mods that aren't there may come back
+        if (!std::ranges::count(order, kept[place])) insert(place, kept[place]);
+    kept = order;
     save_mod_list();
 }
 
@@ -168,37 +325,26 @@ void set_game_mode(const std::string& game_mode) {
     save_mod_list();
 }
 
-// --- mods that aren't let in -----------------------------------------------------------------------------------------
+// --- what the player can set for a mod -------------------------------------------------------------------------------
 
-const char* mod_deny_reason_text(DenyReason reason) {
-    switch (reason) {
-    case DenyReason::none: break;
-    case DenyReason::integrated: return "This mod has already been integrated into the game";
-    case DenyReason::outdated: return "This version of the mod is known to cause issues. Please update it";
-    case DenyReason::broken: return "This mod is known to cause issues. Please uninstall it";
-    }
-    return "Reason is unknown";
+std::vector<mods::ModOption> get_mod_config_schema(const std::string& mod_id) {
+    const auto mod = get_mod(mod_id);
+    return mod ? mod->manifest.options : std::vector<mods::ModOption>();
 }
 
-static DeniedMod find_denied_mod(const std::string& mod_id) {
-    const std::lock_guard lock(context.mutex);
-    const auto found = context.denied.find(mod_id);
-    return found == context.denied.end() ? DeniedMod{} : found->second;
+std::vector<bool> get_mod_config_relevance(const std::string& mod_id) {
+    const auto mod = get_mod(mod_id);
+    return mod ? mods::get_option_relevance(mod->manifest) : std::vector<bool>();
 }
 
-void add_denied_mod(const std::string& mod_id, DenyReason reason, const Version& version) {
-    const std::lock_guard lock(context.mutex);
-    context.denied[mod_id] = {reason, version};
+ConfigValue get_mod_config_value_by_id(const std::string& mod_id, const std::string& option_id) {
+    const auto mod = get_mod(mod_id);
+    return mod ? mods::get_option(mod->manifest, option_id) : ConfigValue();
 }
 
-bool is_mod_denied(const std::string& mod_id, const Version& version) {
-    const DeniedMod denied = find_denied_mod(mod_id);
-    if (denied.reason == DenyReason::none) return false;
-    const auto numbers = [](const Version& v) { return std::tie(v.major, v.minor, v.patch); };
-    return denied.version == every_version || numbers(version) <= numbers(denied.version);
+bool set_mod_config_value(const std::string& mod_id, const std::string& option_id, const ConfigValue& value) {
+    const auto mod = get_mod(mod_id);
+    return mod && mods::set_option(mod->manifest, option_id, value);
 }
-
-DenyReason get_mod_deny_reason(const std::string& mod_id) { return find_denied_mod(mod_id).reason; }
-Version get_mod_deny_version(const std::string& mod_id) { return find_denied_mod(mod_id).version; }
 
 } // namespace trelix

@@ -1,9 +1,11 @@
-/// The player's mods: where they lie, which are turned on, and which aren't let in. None can be opened or loaded yet.
+/// The player's mods: where they lie, which are turned on and in which order, what he has set for them, and how they
+/// are loaded. How mods are built stands in docs/mods; the parts of the mod system are in libtrelix/mods.
 ///
 /// Everything here may be called from any thread.
 #pragma once
 
-#include "libtrelix/version.hpp"
+#include "libtrelix/mods/errors.hpp"
+#include "libtrelix/mods/manifest.hpp"
 
 #include <filesystem>
 #include <optional>
@@ -18,60 +20,73 @@ namespace trelix {
 u32 register_mod_game_id(const std::string& mod_game_id);
 
 void create_mod_folders(); // one that can't be made is reported on standard error
-/// Goes through the folder of mods, reports those that can't be opened, and reads the mod list.
+/// Goes through the folder of mods, reports those that can't be opened, and reads the mod list. None of their code
+/// runs.
 void open_mods();
 
 std::filesystem::path get_mod_folder_path();
 
-enum class ModOpenErrorCode : u32 { not_supported, unreadable };
-const char* mod_open_error_to_string(ModOpenErrorCode code);
-
-struct ModOpenError {
-    std::filesystem::path path;
-    ModOpenErrorCode code;
-    std::string detail;
-};
 std::vector<ModOpenError> get_mod_open_errors(); // of the last open_mods
 
-// --- open and loaded mods: none, until there is a loader for them ----------------------------------------------------
+// --- when a game starts ----------------------------------------------------------------------------------------------
+
+/// Loads the game's mods that are turned on, before it boots, and returns how many bytes of guest memory they take from
+/// the address on. Nothing when they can't be loaded: the game is then as if there were none.
+std::optional<u32> load_mods(const std::string& mod_game_id, const std::string& game_mode, u32 address);
+
+/// A file remembers that mods are being started. Should they end the program before this is called, the next start does
+/// without them, or the player would never reach the menu that turns them off.
+void mods_have_started();
+
+std::vector<ModLoadError> get_mod_load_errors(); // of the last start of a game
+std::string get_mod_load_report();               // the same for the player
+
+/// Turns off the mods that failed to load, and those that need them.
+void disable_failed_mods();
+
+/// Whether other mods would load than those that have, or in another order.
+bool is_restart_needed();
+
+// --- open mods -------------------------------------------------------------------------------------------------------
 
 struct ModDetails {
     std::string mod_id;
     std::string mod_game_id;
     std::string display_name;
-    bool is_game_mode; // changes the game as a whole, and is chosen when the game starts
+    bool is_game_mode = false; // changes the game as a whole, and is chosen when the game starts
+    std::string version = {}, author = {}, description = {};
 };
-std::vector<ModDetails> get_mod_details(const std::string& mod_game_id); // with an empty id those of all games
+/// In the order that they load in, were all turned on. With an empty id those of all games.
+std::vector<ModDetails> get_mod_details(const std::string& mod_game_id);
 std::optional<ModDetails> get_mod_details_by_id(const std::string& mod_id);
 
-struct ModLoadError {
-    std::string mod_id;
-    u32 code;
-    std::string detail;
-};
-std::vector<ModLoadError> get_mod_load_errors(); // of the last start of a game
-void unload_mods();
+/// Why the mod can't load, even were it turned on; empty when it can.
+std::string get_mod_obstacle(const std::string& mod_id);
+
+bool has_mod_code(const std::string& mod_id);
+/// The mod's picture as a PNG file; empty when it has none.
+std::vector<u8> get_mod_thumbnail(const std::string& mod_id);
 
 // --- the mod list, kept in "mods.json" -------------------------------------------------------------------------------
 
 bool is_mod_enabled(const std::string& mod_id);
-bool is_mod_auto_enabled(const std::string& mod_id); // because an enabled mod needs it
+bool is_mod_auto_enabled(const std::string& mod_id);    // because an enabled mod needs it
+std::string get_needing_mod(const std::string& mod_id); // that mod's name; empty when there is none
 void enable_mod(const std::string& mod_id, bool enabled);
-/// Past the end of the game's mods means the last place.
+
+/// Moves a mod among those of its game. What others need still loads before them.
 void set_mod_order_position(const std::string& mod_game_id, const std::string& mod_id, size_t position);
 
 std::string get_latest_game_mode();
 void set_game_mode(const std::string& game_mode);
 
-// --- mods that aren't let in -----------------------------------------------------------------------------------------
+// --- what the player can set for a mod -------------------------------------------------------------------------------
 
-enum class DenyReason : u32 { none, integrated, outdated, broken };
-const char* mod_deny_reason_text(DenyReason reason);
-
-/// Denies the versions up to the given one; with -1, -1, -1 all of them. Takes the place of the mod's earlier entry.
-void add_denied_mod(const std::string& mod_id, DenyReason reason, const Version& version);
-bool is_mod_denied(const std::string& mod_id, const Version& version);
-DenyReason get_mod_deny_reason(const std::string& mod_id);
-Version get_mod_deny_version(const std::string& mod_id); // -1, -1, -1 when there is no entry
+std::vector<mods::ModOption> get_mod_config_schema(const std::string& mod_id);
+/// Whether each option matters, as far as others are concerned.
+std::vector<bool> get_mod_config_relevance(const std::string& mod_id);
+ConfigValue get_mod_config_value_by_id(const std::string& mod_id, const std::string& option_id);
+/// Counts at once. False for a value that can't be.
+bool set_mod_config_value(const std::string& mod_id, const std::string& option_id, const ConfigValue& value);
 
 } // namespace trelix

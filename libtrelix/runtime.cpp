@@ -7,6 +7,7 @@
 #include "libtrelix/games.hpp"
 #include "libtrelix/guest_heap.hpp"
 #include "libtrelix/mods.hpp"
+#include "libtrelix/mods/exports.hpp"
 #include "libtrelix/saves.hpp"
 #include "platform/files.hpp"
 #include "platform/memory.hpp"
@@ -94,7 +95,14 @@ bool run_game(trelix_context& context) {
     init_game(context, game.boot_address);
     if (game.initialisation_callback) game.initialisation_callback(guest::memory, &context);
 
-    init_guest_heap(mods_start); // nothing loads mods yet; the heap will begin behind their code
+    std::optional<u32> mods_size = 0;
+    if (!game.mod_game_id.empty()) mods_size = load_mods(game.mod_game_id, get_latest_game_mode(), mods_start);
+    if (!mods_size) {
+        game_status = no_game;
+        vesperin::show_error_message(get_mod_load_report());
+        return quit_flag;
+    }
+    init_guest_heap(mods_start + *mods_size);
 
     set_save_type(game.save_type);
     init_saving();
@@ -157,6 +165,8 @@ bool start(const Configuration& configuration) {
         return false;
     }
     register_heap_exports();
+    mods::register_config_exports();
+    mods::register_hook_exports();
 
     std::thread game_start_thread(run_game_start_thread, window);
     if (configuration.argc > 1) {
@@ -229,6 +239,7 @@ FolderClaim claim_app_folder() {
 void flush_pending() {
     flush_saves();
     finish_writing();
+    mods_have_started(); // or at least they didn't end the program
 }
 
 } // namespace trelix

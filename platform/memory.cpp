@@ -19,6 +19,11 @@ bool make_accessible(std::uint8_t* start, std::size_t bytes) {
 
 bool release(std::uint8_t* start, std::size_t bytes) { return munmap(start, bytes) == 0; }
 
+std::uint8_t* reserve_code(std::size_t bytes) {
+    void* start = mmap(nullptr, bytes, PROT_READ | PROT_EXEC, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    return start == MAP_FAILED ? nullptr : static_cast<std::uint8_t*>(start);
+}
+
 // The thread sanitizer keeps no shadow for code. Volatile, or the loop would become a call of its own memcpy.
 [[gnu::noinline, gnu::no_sanitize_thread]] static void copy_code(volatile std::uint8_t* to, const std::uint8_t* from,
                                                                  std::size_t count) {

@@ -20,4 +20,7 @@ bool release(std::uint8_t* start, std::size_t bytes);
 /// Throws std::system_error where the host forbids it.
 void write_code(std::uint8_t* to, std::span<const std::uint8_t> code);
 
+/// Room for machine code that write_code fills. Null on failure; given back with release().
+std::uint8_t* reserve_code(std::size_t bytes);
+
 } // namespace platform

@@ -25,7 +25,7 @@ bool register_game_entry() {
     entry.internal_name = game::internal_name;
     entry.display_name = "Kestrun: Grelmark";
     entry.game_id = game_id;
-    entry.mod_game_id = "kestrun";
+    entry.mod_game_id = mod_game_id;
     entry.boot_address = game::address_of<game::game_boot_entry>;
     entry.boot_function = guest::Routine<game::game_boot_entry>::function;
     entry.thread_callback = game_thread_hook;

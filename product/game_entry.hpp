@@ -6,6 +6,7 @@
 namespace kestrun {
 
 inline constexpr const char* game_id = "kestrun.us";
+inline constexpr const char* mod_game_id = "kestrun"; // among mods
 
 bool register_game_entry();
 

@@ -7,6 +7,7 @@
 #include "product/game_entry.hpp"
 #include "product/game_hooks.hpp"
 #include "product/input.hpp"
+#include "product/mod_exports.hpp"
 #include "product/options.hpp"
 #include "product/output.hpp"
 #include "product/program.hpp"
@@ -93,6 +94,7 @@ static int run(int argc, char** argv) {
     start_display(options.developer, options.fullscreen);
     install_game_hooks();
     install_menus();
+    register_mod_exports();
     const bool ran = trelix::start(make_configuration(argc, argv));
     SDL_Quit();
     return ran ? EXIT_SUCCESS : EXIT_FAILURE;

@@ -1,11 +1,13 @@
 #include "product/window.hpp"
 
 #include "guest/errors.hpp"
+#include "libtrelix/mods.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/audio.hpp"
 #include "product/display.hpp"
 #include "product/game_entry.hpp"
 #include "product/input.hpp"
+#include "product/levels.hpp"
 #include "product/program.hpp"
 #include "product/render_context.hpp"
 #include "product/ui/menus.hpp"
@@ -68,9 +70,12 @@ void update_gfx(u64) {
     if (!std::exchange(started, true) && !trelix::is_game_started()) trelix::start_game(game_id, "");
 
     if (is_restart_requested()) {
-        init_mod_table();
+        trelix::disable_failed_mods();
         restart_program(true);
     }
+
+    constexpr double long_enough = 10; // seconds: to reach the menu, should a mod end the program later
+    if (game_seconds() > long_enough) trelix::mods_have_started();
 
     // Waiting for the next event, an idle game costs next to nothing. Menus and restarts can't wait for ever.
     constexpr int longest_wait = 10; // milliseconds

@@ -3,6 +3,7 @@
 #include "product/checkpoint_snapshots.hpp"
 #include "product/levels.hpp"
 #include "product/program.hpp"
+#include "product/ui/mod_pages.hpp"
 
 #include <string>
 
@@ -83,7 +84,8 @@ void first_page(MenuScreen& screen, MenuTurn& turn) {
     if (screen.action("Display", "", "The window and the picture.")) turn.next = display_page;
     if (screen.action("Controls", "", "What the buttons of a game controller do.")) turn.next = controls_page;
     if (screen.action("Stages", "", "Goes to any stage and checkpoint.")) turn.next = stages_page;
-    screen.action("Mods", "", "Mods change the game. Put them into the folder mods beside the program.");
+    if (screen.action("Mods", "", "Mods change the game. Put them into the folder mods beside the program."))
+        turn.next = mods_page;
     const bool quit =
         screen.action("Quit", quit_asked ? "Press again" : "", "Ends the game. What it hasn't saved is lost.");
     if (quit && quit_asked) turn.then = [] { restart_program(false); };

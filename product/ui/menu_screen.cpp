@@ -53,11 +53,35 @@ float MenuScreen::text(ImFont* font, float x, float y, ImU32 colour, const char*
         canvas->AddText(font, font->FontSize, {x, y}, colour, text);
         return x + font->CalcTextSizeA(font->FontSize, FLT_MAX, 0, text).x;
     }
-    for (; *text; ++text) { // plain capitals
-        canvas->AddText(font, font->FontSize, {x, y}, colour, text, text + 1);
-        x += font->GetCharAdvance(ImWchar(*text)) + spacing;
+    while (*text) {
+        const char* end = text + 1;
+        while ((*end & 0xC0) == 0x80) ++end; // a character of several bytes
+        canvas->AddText(font, font->FontSize, {x, y}, colour, text, end);
+        x += font->CalcTextSizeA(font->FontSize, FLT_MAX, 0, text, end).x + spacing;
+        text = end;
     }
     return x;
+}
+
+float MenuScreen::width_of(const std::string& text) const {
+    return letters->CalcTextSizeA(letters->FontSize, FLT_MAX, 0, text.c_str()).x;
+}
+
+/// Leaves out characters until the text fits.
+std::string MenuScreen::cut(std::string text, float width, bool from_its_start) const {
+    static const std::string more = "\u2026";
+    if (width_of(text) <= width) return text;
+    const auto continues = [](char c) { return (c & 0xC0) == 0x80; }; // a character of several bytes
+    while (!text.empty() && width_of(text + more) > width) {
+        if (from_its_start) {
+            do text.erase(0, 1);
+            while (!text.empty() && continues(text.front()));
+        } else {
+            while (text.size() > 1 && continues(text.back())) text.pop_back();
+            text.pop_back();
+        }
+    }
+    return from_its_start ? more + text : text + more;
 }
 
 /// Dusk falls from the left. The game stays in sight on the right, where the settings show what they do.
@@ -73,7 +97,9 @@ void MenuScreen::draw_title(const char* title) {
     std::string capitals = title;
     for (char& c : capitals) c = char(std::toupper(static_cast<unsigned char>(c)));
     const int first = canvas->VtxBuffer.Size;
+    canvas->PushClipRect({0, 0}, {light_end * unit, first_row * unit});
     text(heading, margin * unit, 3.8f * unit, IM_COL32_WHITE, capitals.c_str(), 0.3f * unit);
+    canvas->PopClipRect();
     for (ImDrawVert* v = canvas->VtxBuffer.begin() + first; v != canvas->VtxBuffer.end(); ++v) {
         const float depth = std::clamp(v->pos.y / unit - 4.2f, 0.0f, 2.0f) / 2; // lit from above, like the game's name
         v->col = ImGui::ColorConvertFloat4ToU32({1, 0.88f - 0.3f * depth, 0.68f - 0.37f * depth, 1});
@@ -122,13 +148,12 @@ bool MenuScreen::next_row(const char* label, const char* value, const char* row_
                 middle = top + row_height * unit / 2;
     const bool focused = rows++ == place->focus;
     const float y = middle - letters->FontSize / 2;
-    text(letters, margin * unit, y, focused ? bone : faded(bone, bright ? 0.85f : 0.5f), label);
-    const float width = letters->CalcTextSizeA(letters->FontSize, FLT_MAX, 0, value).x;
-    text(letters, ((values_left + values_right) * unit - width) / 2, y,
-         !bright   ? faded(haze, 0.5f)
-         : focused ? moon
-                   : haze,
-         value);
+    const std::string shown = cut(value, (values_right - values_left - 1.5f) * unit);
+    const float value_x = ((values_left + values_right) * unit - width_of(shown)) / 2;
+    const float label_end = *value ? value_x - unit : light_end * unit;
+    text(letters, margin * unit, y, focused ? bone : faded(bone, bright ? 0.85f : 0.5f),
+         cut(label, label_end - margin * unit).c_str());
+    text(letters, value_x, y, !bright ? faded(haze, 0.5f) : focused ? moon : haze, shown.c_str());
     if (!focused) return false;
 
     help = row_help;
@@ -172,6 +197,25 @@ bool MenuScreen::setting(const Setting& setting, Settings& settings, bool can_ch
     return changed;
 }
 
+bool MenuScreen::number(const char* label, double& value, const Range& range, const char* row_help) {
+    char digits[32];
+    std::snprintf(digits, sizeof digits, "%.7g", value);
+    if (!next_row(label, digits, row_help, value > range.min, value < range.max)) return false;
+    const bool on_left_arrow = press.moved_to && std::abs(press.moved_to->x / unit - values_left) < 1.5f;
+    const s32 steps = press.choose ? on_left_arrow ? -1 : 1 : press.right;
+    // Counted from the first one, or small errors would add up.
+    const double place = std::round((value - range.min) / range.step) + steps;
+    const double next = steps ? std::clamp(range.min + place * range.step, range.min, range.max) : value;
+    return std::exchange(value, next) != next;
+}
+
+bool MenuScreen::text_row(const char* label, const std::string& text, bool is_typed, const char* row_help) {
+    constexpr float room = values_right - values_left - 1.5f;
+    const std::string end = is_typed ? cut(text + '|', room * unit, true) : text;
+    return next_row(label, end.c_str(), is_typed ? "Enter keeps it, Esc doesn't." : row_help, false, false) &&
+           press.choose;
+}
+
 bool MenuScreen::action(const char* label, const char* value, const char* row_help) {
     return next_row(label, value, row_help, false, false) && press.choose;
 }
@@ -195,7 +239,11 @@ void MenuScreen::end() {
     if (place->scroll > 0.5f) draw_more(first_row - 0.3f, first_row - 0.8f);
     if (float(rows) - place->scroll > rows_in_sight + 0.5f) draw_more(rows_end + 0.3f, rows_end + 0.8f);
     if (rows) place->focus = ((place->focus + press.down) % rows + rows) % rows;
-    text(small, margin * unit, 36.2f * unit, haze, help);
+    constexpr float help_top = 35.8f, hints_top = 38.8f;
+    canvas->PushClipRect({0, help_top * unit}, {72 * unit, hints_top * unit});
+    canvas->AddText(small, small->FontSize, {margin * unit, (help_top + 0.4f) * unit}, haze, help.c_str(), nullptr,
+                    (light_end - margin) * unit);
+    canvas->PopClipRect();
 
     static constexpr std::array<std::pair<const char*, const char*>, 3> buttons{
         {{"A", "B"}, {"Enter", "Esc"}, {"Click", "Right click"}}}; // by MenuDevice

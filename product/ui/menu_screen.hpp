@@ -13,6 +13,8 @@
 
 #include <imgui.h>
 
+#include <string>
+
 namespace kestrun {
 
 class MenuScreen {
@@ -32,6 +34,12 @@ public:
     bool toggle(const char* label, bool& value, const char* help);
     /// A row of the settings' table. One that can't be changed now only shows its value.
     bool setting(const Setting& setting, Settings& settings, bool can_change = true);
+    struct Range {
+        double min, max, step;
+    };
+    bool number(const char* label, double& value, const Range& range, const char* help);
+    /// A text that is typed when the player has chosen its row. While he types, its end is in sight.
+    bool text_row(const char* label, const std::string& text, bool is_typed, const char* help);
     /// True when the player chose the row.
     bool action(const char* label, const char* value, const char* help);
     void end(); // the help of the row in focus, and what the buttons do
@@ -47,14 +55,16 @@ private:
     void draw_more(float edge, float tip); // there are rows beyond this edge
     void draw_hint(float& x, const char* button, const char* meaning);
     float text(ImFont* font, float x, float y, ImU32 colour, const char* text, float spacing = 0);
+    float width_of(const std::string& text) const;
+    std::string cut(std::string text, float width, bool from_its_start = false) const;
 
     const float unit; // a 45th of the height, or less in a narrow window
     ImFont *letters, *heading, *small;
     ImDrawList* canvas = nullptr;
     MenuPress press;
     Place* place = nullptr;
-    const char* help = "";
-    s32 rows = 0; // so far
+    std::string help; // of the row in focus
+    s32 rows = 0;     // so far
 };
 
 } // namespace kestrun

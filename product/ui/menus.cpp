@@ -8,6 +8,7 @@
 #include "product/program.hpp"
 #include "product/ui/menu_pages.hpp"
 #include "product/ui/menu_picture.hpp"
+#include "product/ui/typing.hpp"
 #include "vesperin/events.hpp"
 
 #include <SDL_vulkan.h>
@@ -40,6 +41,7 @@ static void open_menu(MenuDevice used) {
 }
 
 static void close_menu() {
+    stop_typing();
     pages.clear();
     hide_menu_picture();
     want_pointer(false);
@@ -50,6 +52,7 @@ static void close_menu() {
 }
 
 static bool handle_event(const SDL_Event& event) {
+    if (handle_typing(event)) return true;
     if (!pages.empty()) return input.handle(event, platform::nanoseconds());
     if (event.type == SDL_KEYDOWN && event.key.keysym.scancode == SDL_SCANCODE_ESCAPE && !event.key.repeat)
         open_menu(MenuDevice::keyboard);

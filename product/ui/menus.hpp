@@ -17,9 +17,6 @@ inline bool (*menu_handle_key_event)(const SDL_Event& event) = [](const SDL_Even
 /// Comes after the events of each pass.
 inline void (*menu_poll_input)() = [] {};
 
-/// Turns off the mods that failed to load, before the program starts afresh because of them.
-inline void (*init_mod_table)() = [] {};
-
 // --- any thread ------------------------------------------------------------------------------------------------------
 
 /// Set while a menu lies over the game, which gets no input then.

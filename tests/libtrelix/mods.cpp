@@ -2,10 +2,13 @@
 
 #include "libtrelix/disk.hpp"
 #include "libtrelix/mod_types.hpp"
+#include "libtrelix/mods/denied.hpp"
 #include "tests/libtrelix/files.hpp"
+#include "tests/support/zip_file.hpp"
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <thread>
 
 using namespace trelix;
@@ -39,24 +42,10 @@ TEST(ModTypes, ParsesVersions) {
     for (const auto& c : cases) EXPECT_TRUE(parse_version(c.text) == c.version) << c.text;
 }
 
-TEST(ModTypes, ComparesNamesAndWords) {
+TEST(ModTypes, ComparesNamesWithoutCase) {
     EXPECT_TRUE(names_equal("Mod_a", "mOD_A"));
     EXPECT_FALSE(names_equal("mod", "mods"));
     EXPECT_FALSE(names_equal("a@[", "a`{")) << "only letters have a case";
-    for (const char* word : {"YES", "On", "true"}) EXPECT_TRUE(parse_bool_word(word)) << word;
-    for (const char* word : {"1", "", "off", "yess"}) EXPECT_FALSE(parse_bool_word(word)) << word;
-
-    struct Entry {
-        std::string name;
-        u32 id;
-    };
-    const std::vector<Entry> list{{"one", 1}, {"Two", 2}, {"TWO", 3}};
-    EXPECT_EQ(find_entry_by_name(list, "two"), &list[1]);
-    EXPECT_EQ(find_entry_by_id(list, 3), &list[2]);
-    EXPECT_EQ(find_entry_by_id(list, 4), nullptr);
-    EXPECT_FALSE(is_name_and_id_unused(list, "ONE", 9));
-    EXPECT_FALSE(is_name_and_id_unused(list, "nine", 1));
-    EXPECT_TRUE(is_name_and_id_unused(list, "nine", 9));
 }
 
 TEST(ModTypes, OptionsDependOnValuesOfOthers) {
@@ -72,10 +61,6 @@ TEST(ModTypes, OptionsDependOnValuesOfOthers) {
     EXPECT_EQ(index.query_dependents(12, u32(5)), Answer{});
     index.set_dependent_values(1, 10, {u32(6)});
     EXPECT_FALSE(index.query_dependents(10, u32(5)).at(1));
-
-    std::unordered_set<u64> keys{1, 2};
-    replace_key_set(keys, std::array<u64, 3>{2, 3, 3});
-    EXPECT_EQ(keys, (std::unordered_set<u64>{2, 3}));
 }
 
 TEST(Mods, NumbersTheirGamesInOrder) {
@@ -87,7 +72,7 @@ TEST(Mods, NumbersTheirGamesInOrder) {
 
 TEST(Mods, DeniesVersionsUpToTheGivenOne) {
     add_denied_mod("old", DenyReason::outdated, {1, 2, 3, "-rc"});
-    add_denied_mod("gone", DenyReason::integrated, {-1, -1, -1, ""});
+    add_denied_mod("gone", DenyReason::integrated, every_version);
     add_denied_mod("pardoned", DenyReason::broken, {9, 9, 9, ""});
     add_denied_mod("pardoned", DenyReason::none, {9, 9, 9, ""});
     const struct {
@@ -101,14 +86,21 @@ TEST(Mods, DeniesVersionsUpToTheGivenOne) {
     };
     for (const auto& c : cases)
         EXPECT_EQ(is_mod_denied(c.mod, c.version), c.denied) << c.mod << " " << c.version.major << c.version.minor;
-    EXPECT_EQ(get_mod_deny_version("new"), (Version{-1, -1, -1, ""}));
     EXPECT_EQ(get_mod_deny_reason("new"), DenyReason::none);
 }
 
 struct ModList : testing::Test {
     const fs::path folder = fresh_app_folder(), file = folder / "mods.json";
-    ModList() { create_mod_folders(); }
+    ModList() {
+        register_mod_game_id("game");
+        create_mod_folders();
+    }
 
+    void add_mod(const std::string& id, const std::string& more = "") {
+        fs::create_directory(folder / "mods" / id);
+        std::ofstream(folder / "mods" / id / "mod.json") << R"({"game": "game", "version": "1.0.0", "id": ")" << id
+                                                         << R"(", "name": "Mod )" << id << "\"" << more << "}";
+    }
     void write(std::string_view text) {
         platform::write_file(file, {reinterpret_cast<const u8*>(text.data()), text.size()});
     }
@@ -119,7 +111,9 @@ struct ModList : testing::Test {
 };
 
 TEST_F(ModList, KeepsWhatOthersWroteIntoTheFile) {
-    write(R"({"theirs": [1, {"deep": null}], "enabled_mods": ["a", "b"], "mod_order": {"game": ["a", "b", "c"]}})");
+    for (const char* id : {"a", "b", "c"}) add_mod(id);
+    write(R"({"theirs": [1, {"deep": null}], "enabled_mods": ["a", "b"],
+              "mod_order": {"game": ["gone", "a", "b"]}})");
     open_mods();
     EXPECT_TRUE(is_mod_enabled("a"));
     EXPECT_EQ(get_latest_game_mode(), "");
@@ -131,7 +125,7 @@ TEST_F(ModList, KeepsWhatOthersWroteIntoTheFile) {
     finish_writing();
     std::string text = read(file);
     std::erase_if(text, [](char c) { return std::isspace(c); });
-    EXPECT_EQ(text, R"({"theirs":[1,{"deep":null}],"enabled_mods":["b","z"],"mod_order":{"game":["c","b","a"]},)"
+    EXPECT_EQ(text, R"({"theirs":[1,{"deep":null}],"enabled_mods":["b","z"],"mod_order":{"game":["gone","c","b","a"]},)"
                     R"("latest_game_mode":"race"})");
 
     open_mods();
@@ -168,12 +162,54 @@ TEST_F(ModList, TheLastChangeIsWrittenUnderLoad) {
     EXPECT_TRUE(is_mod_enabled("a0") && is_mod_enabled("h49"));
 }
 
-TEST_F(ModList, ReportsModsThatItCannotOpen) {
-    fs::create_directory(folder / "mods/folder");
+TEST_F(ModList, TellsWhatItCannotOpen) {
+    const auto zip = [](const char* name, const char* text) {
+        const Bytes bytes = ZipFile().add(name, text).bytes();
+        return std::string(bytes.begin(), bytes.end());
+    };
+    const std::string manifest = R"({"id": "one", "game": "game", "version": "1.0.0", "name": "One"})";
+    const struct {
+        const char* file;
+        std::string content; // of a zip, or of mod.json in a folder
+        u32 code = 0;        // 0: it opens, -1: it is passed over
+        const char* detail = "";
+    } cases[]{
+        {"a good.zip", zip("mod.json", manifest.c_str())},
+        {"b twice", manifest, 5, "a good.zip"},
+        {"c elsewhere", R"({"id": "x", "game": "chess", "version": "1.0.0", "name": "X"})", 4, "chess"},
+        {"d bad", R"({"id": "x"})", 3, "game: is missing"},
+        {"e no json.ZIP", zip("mod.json", "{"), 3},
+        {"f empty", "", 2},
+        {"g deep.zip", zip("one/mod.json", "{}"), 2, "it lies in the folder one"},
+        {"h damaged.zip", zip("mod.json", manifest.c_str()).substr(1), 6},
+        {"i large", std::string(1 << 21, ' '), 3, "it is too large"},
+        {"readme.txt", "hello", u32(-1)},
+        {".hidden", "{}", u32(-1)},
+    };
+    for (const auto& c : cases) {
+        const fs::path path = folder / "mods" / c.file;
+        const bool is_folder = !path.has_extension();
+        if (is_folder) fs::create_directory(path);
+        if (!is_folder || !c.content.empty())
+            std::ofstream(is_folder ? path / "mod.json" : path, std::ios::binary) << c.content;
+    }
     testing::internal::CaptureStdout();
     open_mods();
-    EXPECT_EQ(testing::internal::GetCapturedStdout().find("Error opening mod " + (folder / "mods/folder: ").string()),
-              0u);
-    ASSERT_EQ(get_mod_open_errors().size(), 1u);
-    EXPECT_EQ(get_mod_open_errors()[0].path, get_mod_folder_path() / "folder");
+    const std::string output = testing::internal::GetCapturedStdout();
+    const auto errors = get_mod_open_errors();
+    size_t next = 0;
+    for (const auto& c : cases) {
+        if (c.code == 0 || c.code == u32(-1)) continue;
+        ASSERT_LT(next, errors.size()) << c.file;
+        const ModOpenError& error = errors[next++];
+        EXPECT_EQ(error.path, folder / "mods" / c.file);
+        EXPECT_EQ(u32(error.code), c.code) << c.file << ": " << error.detail;
+        EXPECT_TRUE(!*c.detail || error.detail == c.detail) << c.file << ": " << error.detail;
+        const std::string line = "Error opening mod " + error.path.string() + ": " +
+                                 mod_open_error_to_string(error.code) + " (" + error.detail + ")\n";
+        EXPECT_NE(output.find(line), output.npos) << line;
+    }
+    EXPECT_EQ(next, errors.size());
+    ASSERT_EQ(get_mod_details("game").size(), 1u);
+    EXPECT_EQ(get_mod_details("game")[0].display_name, "One");
 }

@@ -7,6 +7,7 @@
 #include "libtrelix/saves.hpp"
 #include "tests/libtrelix/files.hpp"
 #include "tests/libtrelix/processes.hpp"
+#include "tests/support/native_mod.hpp"
 #include "vesperin/messages.hpp"
 #include "vesperin/time.hpp"
 #include "vesperin/video.hpp"
@@ -109,7 +110,10 @@ static void play_frames(u32 frames) {
     vesperin::stop_timer(timer);
 }
 
+static bool ends_waiting_thread = false;
+
 void test_play(u32 argument) {
+    if (ends_waiting_thread) vesperin::destroy_thread(threads + 1);
     if (frames_to_play) play_frames(frames_to_play);
     trelix::save_write_from_rdram(greeting.address, 0, 4);
     playing = argument == 3 ? greeting.value() : 0;
@@ -272,6 +276,56 @@ TEST_F(Runtime, WaitsForTheNextStartAfterABadCartridge) {
             quit();
         }
     };
+    start(configuration);
+    EXPECT_EQ(game::playing, game::greeting_value);
+    EXPECT_EQ(messages, 1);
+}
+
+TEST_F(Runtime, StartsWithoutTheModThatFailed) {
+    static std::atomic<int> messages;
+    static std::string text;
+    make_native_mod(folder / "mods/good", "test", R"("native": {"library": "code", "routines": {"wait": "0x80025C30"},
+                    "replacements": {"0x80025C30": "deep"}, "hooks": [{"at": "0x80025C20", "function": "end_waiting"}],
+                    "addresses": {"end": "end_thread"}})",
+                    R"(trelix_function* wait;
+                       uint32_t end;
+                       static __attribute__((noinline)) int go(uint8_t* m, trelix_context* c, int depth) {
+                           if (depth) return go(m, c, depth - 1) + 1;
+                           wait(m, c);
+                           return 0;
+                       }
+                       void deep(uint8_t* m, trelix_context* c) { go(m, c, 10); trelix_store_u32(m, 0x80206000, 1); }
+                       void end_thread(uint8_t* m, trelix_context* c) {}
+                       void end_waiting(uint8_t* m, trelix_context* c) { trelix_store_u32(m, 0x80206004, end); })");
+    make_native_mod(folder / "mods/bad", "test", R"("native": {"library": "code", "exports": ["time"]})", "int a;");
+    make_native_mod(folder / "mods/also", "test", R"("dependencies": {"bad": "1.0.0"})", "");
+    std::ofstream(folder / "mods.json") << R"({"enabled_mods": ["good", "bad", "also"]})";
+    configuration.message_box = [](const char* shown) {
+        text = shown;
+        ++messages;
+    };
+    configuration.gfx.update_gfx = [](u64) {
+        static int step = 0;
+        if (step == 0) {
+            start_game("test.game", "");
+            step = 1;
+        } else if (step == 1 && messages == 1) {
+            EXPECT_EQ(text, "Error loading mods:\n\nThe bad: Its library lacks a function (time)\n");
+            EXPECT_FALSE(is_game_started());
+            EXPECT_EQ(game::thread_count, 0u);
+            disable_failed_mods();
+            EXPECT_TRUE(is_mod_enabled("good"));
+            EXPECT_FALSE(is_mod_enabled("bad"));
+            EXPECT_FALSE(is_mod_enabled("also")) << "it would turn the other on again";
+            start_game("test.game", "");
+            step = 2;
+        } else if (game::playing) {
+            EXPECT_EQ(guest::load<u32>(guest::host(0x80206004)), 0x81000000u);
+            EXPECT_EQ(guest::load<u32>(guest::host(0x80206000)), 0u) << "the thread has ended while it waited";
+            quit();
+        }
+    };
+    game::ends_waiting_thread = true;
     start(configuration);
     EXPECT_EQ(game::playing, game::greeting_value);
     EXPECT_EQ(messages, 1);

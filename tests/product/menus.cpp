@@ -1,12 +1,14 @@
 #include "product/ui/menus.hpp"
 
 #include "libtrelix/cartridge.hpp"
+#include "libtrelix/mods.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/levels.hpp"
 #include "product/program.hpp"
 #include "product/settings.hpp"
 #include "product/ui/menu_pages.hpp"
 #include "product/ui/menu_picture.hpp"
+#include "product/ui/typing.hpp"
 #include "tests/product/files.hpp"
 #include "tests/product/made_up_stages.hpp"
 #include "tests/product/virtual_controller.hpp"
@@ -76,6 +78,27 @@ TEST(MenuInput, TakesOnlyWhatMenusUse) {
     EXPECT_EQ(input.take(0), MenuPress{.device = MenuDevice::keyboard}) << "a press counts once";
 }
 
+/// Three mods: one with every kind of option, one that it needs, and one that can't be used. And a file that is none.
+static void make_mods() {
+    const auto make = [](const std::string& id, const std::string& name, const std::string& more) {
+        std::filesystem::create_directories("mods/" + id);
+        write_text_file("mods/" + id + "/mod.json", R"({"game": "kestrun", "version": "1.2.0", "id": ")" + id +
+                                                        R"(", "name": ")" + name + "\"" + more + "}");
+    };
+    make("steps", "Softer steps", R"(, "author": "Ann", "description": "Guards hear you later.",
+        "dependencies": {"tools": ""}, "options": [
+        {"id": "hearing", "name": "Guards hear", "type": "choice", "choices": ["Well", "Badly"], "default": "Badly"},
+        {"id": "reach", "name": "Distance", "type": "number", "min": 1, "max": 10, "step": 0.1, "default": 4,
+         "when": {"hearing": ["Badly"]}},
+        {"id": "alarm", "name": "Alarm", "type": "switch"},
+        {"id": "cry", "name": "What they cry", "type": "text", "default": "Halt!"}])");
+    make("tools", "Sound tools with a name that is much too long for its row", "");
+    make("zoo", "Zoo", R"(, "dependencies": {"lions": "2.0.0"})");
+    write_text_file("mods/broken.zip", "?");
+    trelix::register_mod_game_id("kestrun");
+    trelix::open_mods();
+}
+
 /// Pages over an empty game.
 class MenuPages : public testing::Test {
 protected:
@@ -113,14 +136,16 @@ TEST_F(MenuPages, LookAsTheyShould) {
     const MenuTurn::Page stages = open(3);
     place = {.focus = 1};
     const MenuTurn::Page checkpoints = turn(stages, {.choose = true});
+    make_mods();
+    const MenuTurn::Page mods = open(4);
+    place = {.focus = 1};
+    const MenuTurn::Page mod = turn(mods, {.choose = true});
     const struct {
         const char* name;
         MenuTurn::Page page;
-    } pages[]{{"menu_first", first_page},
-              {"menu_display", open(1)},
-              {"menu_controls", open(2)},
-              {"menu_stages", stages},
-              {"menu_checkpoints", checkpoints}};
+    } pages[]{{"menu_first", first_page}, {"menu_display", open(1)},         {"menu_controls", open(2)},
+              {"menu_stages", stages},    {"menu_checkpoints", checkpoints}, {"menu_mods", mods},
+              {"menu_mod", mod}};
     for (const ImVec2 picture_size : {ImVec2{640, 480}, ImVec2{1920, 1080}}) {
         size = picture_size;
         OffscreenScreen screen(guest::memory, u32(size.x), u32(size.y));
@@ -134,6 +159,50 @@ TEST_F(MenuPages, LookAsTheyShould) {
             expect_reference_picture(screen.show(0x200000), file, "product");
         }
     }
+}
+
+TEST_F(MenuPages, ModsAreTurnedOnAndMovedAndSet) {
+    make_mods();
+    const MenuTurn::Page mods = open(4);
+    turn(mods);
+    EXPECT_EQ(place.rows, 4) << "three mods and a file";
+    place.focus = 1;
+    const MenuTurn::Page steps = turn(mods, {.choose = true}); // behind the one that it needs
+    place = {};
+    turn(steps);
+    turn(steps, {.right = 1});
+    EXPECT_TRUE(trelix::is_mod_enabled("steps"));
+    EXPECT_TRUE(trelix::is_mod_auto_enabled("tools"));
+    EXPECT_TRUE(trelix::is_restart_needed());
+
+    const auto value = [](const char* option) { return trelix::get_mod_config_value_by_id("steps", option); };
+    place.focus = 3; // On, Earlier, Later, Guards hear, Distance, Alarm, What they cry, About
+    EXPECT_EQ(place.rows, 8);
+    for (int i = 0; i < 3; ++i) turn(steps, {.down = 1, .right = i == 0 ? 0 : 1});
+    turn(steps);
+    EXPECT_EQ(place.rows, 8);
+    EXPECT_TRUE(value("reach") == trelix::ConfigValue(4.1));
+    EXPECT_TRUE(value("alarm") == trelix::ConfigValue(true));
+    place.focus = 3;
+    turn(steps, {.right = -1});
+    turn(steps);
+    EXPECT_EQ(place.rows, 7) << "the distance matters no more";
+
+    place.focus = 5;
+    turn(steps, {.choose = true});
+    SDL_Event letters{.type = SDL_TEXTINPUT};
+    std::strcpy(letters.text.text, "\u00E9");
+    for (const SDL_Event& event : {key(SDL_SCANCODE_BACKSPACE), letters, letters, key(SDL_SCANCODE_BACKSPACE)})
+        EXPECT_TRUE(handle_typing(event));
+    turn(steps);
+    EXPECT_TRUE(value("cry") == trelix::ConfigValue(std::string("Halt!"))) << "until he keeps it";
+    handle_typing(key(SDL_SCANCODE_RETURN));
+    EXPECT_TRUE(value("cry") == trelix::ConfigValue(std::string("Halt\u00E9")));
+    EXPECT_FALSE(handle_typing(key(SDL_SCANCODE_RETURN)));
+
+    place.focus = 2; // Later
+    turn(steps, {.choose = true});
+    EXPECT_EQ(trelix::get_mod_details("kestrun").back().mod_id, "steps");
 }
 
 TEST_F(MenuPages, CostLittle) {

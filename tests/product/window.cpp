@@ -5,7 +5,9 @@
 #include "product/display.hpp"
 #include "product/ui/menus.hpp"
 #include "tests/product/own_program.hpp"
+#include "tests/support/native_mod.hpp"
 #include "tests/support/screen.hpp"
+#include "tests/support/zip_file.hpp"
 
 #include <SDL.h>
 
@@ -142,7 +144,7 @@ TEST_F(Window, FollowsThePlayer) {
 TEST_F(Window, TheGameStandsStillBehindItsMenu) {
     const pid_t program = start_program("KESTRUN_DEBUG= KESTRUN_AUTOPRESS=l@0.1 exec program/kestrun >output 2>errors");
     ask_until(something, "grep 'all scripted presses are played' output"); // before its first step a game has no menu
-    const auto is_drawn = [](bool wanted) { // by the display lists of the last second
+    const auto is_drawn = [](bool wanted) {                                // by the display lists of the last second
         const auto good = [&](const std::string& lists) { return !lists.empty() && (lists != "0") == wanted; };
         return good(ask_until(good, "sed -n 's/^.stats.* gfx \\([0-9]*\\) .*/\\1/p' output | tail -n 1"));
     };
@@ -165,6 +167,36 @@ TEST_F(Window, MenusLeadToStagesAndOut) {
                                         "exec program/kestrun >output 2>errors");
     EXPECT_EQ(wait_for_end(program), 0);
     EXPECT_NE(read_text_file("output").find("[levels] starting stage 0"), std::string::npos);
+}
+
+/// The example of docs/mods as its reader builds it, first in a folder and then in a zip file.
+TEST_F(Window, PlaysWithAMod) {
+    namespace fs = std::filesystem;
+    const fs::path source = KESTRUN_SOURCE_FOLDER "/docs/mods/tinted_pictures", folder = "program/mods/tinted";
+    fs::create_directories(folder);
+    fs::copy_file(source / "mod.json", folder / "mod.json");
+    compile_mod(source / "code.c", folder / "code.so");
+    write_text_file("program/mods.json", R"({"enabled_mods": ["tinted_pictures"]})");
+    for (const bool is_zip : {false, true}) {
+        SCOPED_TRACE(is_zip);
+        if (is_zip) {
+            const auto zip = ZipFile()
+                                 .add("mod.json", read_text_file(folder / "mod.json"))
+                                 .add("code.so", read_text_file(folder / "code.so"))
+                                 .bytes();
+            write_text_file("program/mods/tinted.zip", {zip.begin(), zip.end()});
+            fs::remove_all(folder);
+        }
+        const pid_t program = start_program("exec program/kestrun >output 2>errors");
+        const std::string line = ask_until(something, "grep ' pictures in 100 frames' output");
+        EXPECT_EQ(line.find("[mods] tinted_pictures: "), 0u) << line;
+        EXPECT_EQ(line.find(" 0 pictures"), line.npos) << line;
+        EXPECT_TRUE(fs::exists("program/mods.starting"));
+        kill(program, SIGTERM);
+        EXPECT_EQ(wait_for_end(program), 0);
+        EXPECT_FALSE(fs::exists("program/mods.starting")) << "the player has ended it, not the mod";
+        EXPECT_EQ(read_text_file("errors"), "");
+    }
 }
 
 TEST_F(Window, FillsTheScreenWhenAskedTo) {

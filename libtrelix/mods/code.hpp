@@ -1,0 +1,64 @@
+/// Mods' code in memory, whatever it was made of.
+#pragma once
+
+#include "N64Trelix/context.hpp"
+#include "guest/context.hpp"
+#include "libtrelix/mods/errors.hpp"
+#include "libtrelix/mods/files.hpp"
+#include "libtrelix/mods/manifest.hpp"
+
+#include <functional>
+#include <memory>
+
+namespace trelix::mods {
+
+/// The part of guest memory that mods' code and data take: from a start on, one after the other, and fixed places
+/// between the game and that.
+class ModMemory {
+public:
+    static constexpr u32 largest = u32(256) << 20; // the rest is for the heap
+    static constexpr u32 fixed_start = 0x80801000, fixed_end = 0x81000000;
+
+    explicit ModMemory(u32 start) : start(start), next(start) {}
+
+    /// Nothing when there is no room.
+    std::optional<u32> take(u64 size);
+    bool take_fixed(u32 address, u64 size);
+
+    u32 used() const { return next - start; }
+    void clear(); // makes all that was taken zeroes again
+
+private:
+    struct Range {
+        u32 address, size;
+    };
+    const u32 start;
+    u32 next;
+    std::vector<Range> fixed;
+};
+
+class ModCodeHandle {
+public:
+    virtual ~ModCodeHandle() = default;
+
+    virtual const N64Trelix::ModDeclarations& declarations() const = 0;
+    virtual TranslatedFunction* get_function(u32 index) const = 0;
+    virtual std::vector<u32> get_routines() const = 0; // of the game, by address, that it calls
+
+    // What it reaches when it calls others, by their places in those lists.
+    virtual void set_import(u32 index, TranslatedFunction* function) = 0;
+    virtual void set_routine(u32 index, TranslatedFunction* function) = 0;
+    virtual void set_event(u32 index, TranslatedFunction* trigger) = 0;
+
+    /// Lets the game call functions of the mod by guest addresses.
+    virtual void enter_functions() const = 0;
+};
+
+/// Takes what is wrong with a mod.
+using Complain = std::function<void(ModLoadErrorCode error, const std::string& detail)>;
+
+// After complaints the code can't be used; when it could at least be read, it still tells what it declares.
+std::unique_ptr<ModCodeHandle> load_native_code(const ModFileHandle& files, const NativeCode& code, ModMemory& memory,
+                                                const Complain& complain);
+
+} // namespace trelix::mods

@@ -1,0 +1,34 @@
+/// Functions that mods call by name. They are typed C++ functions whose first argument says which mod calls:
+///
+///     void trelix_log(u64 mod, guest::Ptr<char> text);
+///     register_export("trelix_log", mod_export<trelix_log>);
+#pragma once
+
+#include "guest/calls.hpp"
+#include "guest/stubs.hpp"
+
+namespace trelix::mods {
+
+template <auto Function> struct ModExport;
+template <class R, class... Args, R (*Function)(u64, Args...)> struct ModExport<Function> {
+    static void call(u8*, trelix_context* c, u64 mod) {
+        using namespace guest::convention;
+        constexpr auto at = positions<Args...>();
+        const guest::Restore<trelix_context*> outer(guest::context, c);
+        [&]<size_t... I>(std::index_sequence<I...>) {
+            if constexpr (std::is_void_v<R>) Function(mod, argument<Args>(*c, at[I])...);
+            else set_result(*c, Function(mod, argument<Args>(*c, at[I])...));
+        }
+        (std::index_sequence_for<Args...>{});
+    }
+};
+template <auto Function> inline TranslatedFunction* const mod_export = guest::as_translated(ModExport<Function>::call);
+
+/// Texts that mods are given lie on the guest heap, and are theirs to release.
+guest::Ptr<char> give_text(const std::string& text);
+
+/// What the runtime itself offers. Mods find it before anything of the same name that the product offers.
+void register_config_exports();
+void register_hook_exports();
+
+} // namespace trelix::mods

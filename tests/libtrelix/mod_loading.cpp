@@ -1,0 +1,264 @@
+#include "guest/routine.hpp"
+#include "libtrelix/guest_heap.hpp"
+#include "libtrelix/mods.hpp"
+#include "libtrelix/mods/exports.hpp"
+#include "tests/libtrelix/files.hpp"
+#include "tests/libtrelix/processes.hpp"
+#include "tests/support/guest_machine.hpp"
+#include "tests/support/native_mod.hpp"
+
+// A game of two routines.
+namespace game {
+s32 doubled(s32 value);
+GUEST_ROUTINE(0x80030000, doubled);
+float halved(float value);
+GUEST_ROUTINE(0x80030010, halved);
+
+s32 doubled(s32 value) { return 2 * value; }
+float halved(float value) { return value / 2; }
+
+static constexpr std::span<const guest::RoutineEntry> two_routines = game::routines<doubled, halved>;
+} // namespace game
+
+using namespace trelix;
+
+struct ModLoading : testing::Test {
+    static constexpr u32 mods_start = 0x81000000;
+    static constexpr guest::GlobalArray<0x80040000, u32, 16> notes{}; // mods write here what they see
+
+    const std::filesystem::path folder = fresh_app_folder();
+    GuestMachine machine;
+    std::vector<FunctionEntry> functions;
+    std::vector<SectionEntry> sections;
+
+    ModLoading() {
+        for (const guest::RoutineEntry& routine : game::two_routines)
+            functions.push_back({routine.function, routine.address - 0x80030000, 16, &routine});
+        sections.push_back({0x1000, 0x80030000, 0x100, functions.data(), functions.size()});
+        set_section_tables(sections, 1, {});
+        init_overlays();
+        load_overlays(0x1000, 0x80030000, 0x100);
+        register_heap_exports();
+        mods::register_config_exports();
+        mods::register_hook_exports();
+        register_mod_game_id("test");
+    }
+
+    void add(const std::string& id, const std::string& members, const std::string& code = "") {
+        make_native_mod(folder / "mods" / id, "test", members, code);
+    }
+    std::optional<u32> load(std::initializer_list<const char*> enabled) {
+        open_mods();
+        for (const char* id : enabled) enable_mod(id, true);
+        const auto size = load_mods("test", "", mods_start);
+        if (size) init_guest_heap(mods_start + *size);
+        mods_have_started();
+        return size;
+    }
+    s32 call_doubled(s32 value) { return s32(machine.call(0x80030000, {u32(value)})); }
+};
+
+TEST_F(ModLoading, ReplacesAndHooks) {
+    add("wrapper", R"("native": {"library": "code", "routines": {"original": "0x80030000"},
+                      "replacements": {"0x80030000": "more"}})",
+        "trelix_function* original;"
+        "void more(uint8_t* m, trelix_context* c) { original(m, c); trelix_return(c, (uint32_t)c->r[2] + 1); }");
+    add("watcher", R"("native": {"library": "code", "imports": {"*": ["trelixhook_get_return_s32",
+                      "trelixhook_get_return_float"]}, "hooks": [{"at": "0x80030000", "function": "before"},
+                      {"at": "0x80030000", "function": "after", "after": true},
+                      {"at": "0x80030010", "function": "after_float", "after": true}]})",
+        R"(trelix_function *trelixhook_get_return_s32, *trelixhook_get_return_float;
+           static void spoil(trelix_context* c) { /* must change nothing */
+               for (int i = 1; i < 32; ++i) if (i != 29) c->r[i] = 12345;
+               for (int i = 0; i < 32; ++i) c->f[i].d = -1;
+           }
+           void before(uint8_t* m, trelix_context* c) {
+               trelix_store_u32(m, 0x80040000, trelix_argument(m, c, 0));
+               trelixhook_get_return_s32(m, c);
+               trelix_store_u32(m, 0x8004000C, (uint32_t)c->r[2]);
+               spoil(c);
+           }
+           void after(uint8_t* m, trelix_context* c) {
+               trelix_store_u32(m, 0x80040004, trelix_argument(m, c, 0));
+               trelixhook_get_return_s32(m, c);
+               trelix_store_u32(m, 0x80040008, (uint32_t)c->r[2]);
+               spoil(c);
+           }
+           void after_float(uint8_t* m, trelix_context* c) {
+               trelixhook_get_return_float(m, c);
+               trelix_store_float(m, 0x80040010, c->f[0].fl);
+               spoil(c);
+           })");
+    notes[3] = 99;
+    ASSERT_TRUE(load({"wrapper", "watcher"})) << get_mod_load_report();
+
+    EXPECT_EQ(game::doubled(21), 43) << "called from C++";
+    EXPECT_EQ(call_doubled(5), 11) << "called by address";
+    EXPECT_EQ(notes[0], 5u);
+    EXPECT_EQ(notes[1], 5u) << "arguments are there behind the routine, too";
+    EXPECT_EQ(notes[2], 11u) << "what it returned";
+    EXPECT_EQ(notes[3], 0u) << "nothing has returned before it";
+    EXPECT_EQ(game::halved(3), 1.5f);
+    EXPECT_EQ(std::bit_cast<float>(notes[4].value()), 1.5f);
+
+    init_overlays(); // a new start of the game
+    load_overlays(0x1000, 0x80030000, 0x100);
+    EXPECT_EQ(game::doubled(21), 42);
+}
+
+TEST_F(ModLoading, BindsModsToEachOther) {
+    add("library", R"("native": {"library": "code", "exports": ["send"], "events": ["sent"]})",
+        "trelix_function* sent;" // "send" is a function of the C library's, too
+        "void send(uint8_t* m, trelix_context* c) { TRELIX_CALL(m, c, sent, trelix_argument(m, c, 0) * 10); }");
+    add("user", R"("dependencies": {"library": "1.0.0"}, "optional_dependencies": {"gone": ""}, "options": [
+        {"id": "level", "name": "Level", "type": "choice", "choices": ["low", "high"], "default": "high"},
+        {"id": "word", "name": "Word", "type": "text", "default": "Ünder"}],
+        "native": {"library": "code", "callbacks": {"library": {"sent": "on_sent"}, "gone": {"lost": "on_sent"}},
+        "imports": {"library": ["send"], "gone": ["lose"], "*": ["trelix_get_config_u32", "trelix_get_config_string",
+                    "trelix_get_mod_id", "trelix_is_dependency_met", "trelix_free", "trelix_log"]},
+        "hooks": [{"at": "0x80030000", "function": "start"}], "addresses": {"place": "callee"}})",
+        R"(#include <stdlib.h>
+           trelix_function *send, *lose, *trelix_get_config_u32, *trelix_get_config_string, *trelix_get_mod_id;
+           trelix_function *trelix_is_dependency_met, *trelix_free, *trelix_log;
+           uint32_t place;
+           void callee(uint8_t* m, trelix_context* c) { trelix_return(c, trelix_argument(m, c, 0) + 1); }
+           void on_sent(uint8_t* m, trelix_context* c) { trelix_store_u32(m, 0x80040000, trelix_argument(m, c, 0)); }
+           static void check(int good, int line) { if (!good) exit(line); }
+           void start(uint8_t* m, trelix_context* c) {
+               char text[20];
+               uint32_t word;
+               if (trelix_argument(m, c, 0) == 99) TRELIX_CALL(m, c, lose, 0);
+               TRELIX_CALL(m, c, send, 7);
+               trelix_store_u32(m, 0x80040004, place);
+               check(trelix_call_with_text(m, c, trelix_get_config_u32, "LEVEL") == 1, 1);
+               check(trelix_call_with_text(m, c, trelix_get_config_u32, "other") == 0, 2);
+               word = trelix_call_with_text(m, c, trelix_get_config_string, "word");
+               trelix_read_text(m, word, text, sizeof text);
+               check(strcmp(text, "Ünder") == 0, 3);
+               TRELIX_CALL(m, c, trelix_free, word);
+               trelix_read_text(m, TRELIX_CALL(m, c, trelix_get_mod_id, 0), text, sizeof text);
+               check(strcmp(text, "user") == 0, 4);
+               check(trelix_call_with_text(m, c, trelix_is_dependency_met, "library") == 1, 5);
+               check(trelix_call_with_text(m, c, trelix_is_dependency_met, "gone") == 0, 6);
+               trelix_call_with_text(m, c, trelix_log, "hello");
+           })");
+    ASSERT_TRUE(load({"user"})) << get_mod_load_report();
+    EXPECT_TRUE(is_mod_auto_enabled("library"));
+    EXPECT_EQ(get_needing_mod("library"), "The user");
+
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(game::doubled(1), 2);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+              "[mods] user: no option \"other\" of this type\n[mods] user: hello\n");
+    EXPECT_EQ(notes[0], 70u);
+    EXPECT_EQ(machine.call(notes[1], {4}), 5u) << "by the address that the mod was given";
+    EXPECT_EXIT(game::doubled(99), testing::ExitedWithCode(1),
+                "\\[mods\\] user called lose of gone, which isn't there");
+}
+
+static constexpr const char* no_code = "void f(uint8_t* m, trelix_context* c) {}";
+
+TEST_F(ModLoading, LeavesNothingBehindWhenAModFails) {
+    const std::string replaces = R"("native": {"library": "code", "replacements": {"0x80030000": "f"}})";
+    add("good", replaces, no_code);
+    add("rival", replaces, no_code);
+    add("shover",
+        R"("native": {"library": "code", "replacements": {"0x80030000": {"function": "f", "force": true}}})", no_code);
+    add("dependent", R"("dependencies": {"lacking": ""}, "native": {"library": "code", "imports": {"lacking": ["g"]}})",
+        "trelix_function* g;");
+    add("lacking", R"("native": {"library": "code", "exports": ["g"], "hooks": [{"at": "0x80030000",
+                     "function": "index"}], "events": ["v"], "addresses": {"f": "f"}})",
+        no_code);
+    add("empty", R"("native": {"library": "nothing"})");
+    add("text", R"("native": {"library": "code"})");
+    std::ofstream(folder / "mods/text/code.so") << "no library";
+    add("stranger", R"("native": {"library": "code", "hooks": [{"at": "0x80030004", "function": "f"}],
+                       "routines": {"r": "0x80030020"}, "imports": {"*": ["r"], "good": ["r"]}})",
+        "trelix_function* r; void f(uint8_t* m, trelix_context* c) {}");
+    add("listener", R"("dependencies": {"good": ""}, "native": {"library": "code", "callbacks": {"good": {"e": "f"},
+                       "*": {"e": "f"}}})",
+        no_code);
+
+    const struct {
+        std::vector<const char*> enabled;
+        const char* errors;
+        const char* left; // enabled afterwards
+    } cases[]{
+        {{"good", "empty"}, "empty:6:there is no nothing.so", "good"},
+        {{"good", "text"}, "text:6:", "good"},
+        {{"good", "dependent"}, "lacking:7:g lacking:7:index lacking:7:the variable v", "good"},
+        {{"good", "rival"}, "rival:9:0x80030000, as does good", "good"},
+        {{"good", "shover"}, "", "good shover"},
+        {{"good", "stranger"},
+         "stranger:8:0x80030004 stranger:11:r of * stranger:5:good stranger:10:0x80030020",
+         "good"},
+        {{"good", "listener"}, "listener:12:e of good listener:12:e of *", "good"},
+    };
+    const TranslatedFunction* const body = get_function(0x80030000);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.enabled.back());
+        open_mods();
+        for (const auto& mod : get_mod_details("test"))
+            enable_mod(mod.mod_id, std::ranges::count(c.enabled, mod.mod_id));
+        const bool works = load_mods("test", "", mods_start).has_value();
+        EXPECT_EQ(works, !*c.errors);
+        std::string errors;
+        for (const ModLoadError& error : get_mod_load_errors())
+            errors += (errors.empty() ? "" : " ") + error.mod_id + ':' + std::to_string(u32(error.code)) + ':' +
+                      (error.mod_id == "text" ? "" : error.detail);
+        EXPECT_EQ(errors, c.errors);
+        EXPECT_EQ(get_function(0x80030000) == body, !works);
+        EXPECT_EQ(guest::load<u32>(guest::host(mods_start)), 0u);
+        EXPECT_EQ(exists(folder / "mods.starting"), works);
+        mods_have_started();
+
+        disable_failed_mods();
+        std::string left;
+        for (const char* id : c.enabled)
+            if (is_mod_enabled(id)) left += (left.empty() ? "" : " ") + std::string(id);
+        EXPECT_EQ(left, c.left);
+        init_overlays();
+        load_overlays(0x1000, 0x80030000, 0x100);
+    }
+}
+
+static size_t resident_pages() {
+    size_t all, resident;
+    std::ifstream("/proc/self/statm") >> all >> resident;
+    return resident;
+}
+
+TEST_F(ModLoading, MemoryStaysFlatOverAThousandFailures) {
+    add("good", R"("native": {"library": "code", "hooks": [{"at": "0x80030000", "function": "f"}], "events": ["e"]})",
+        "trelix_function* e; static char much[1 << 20] = {1}; void f(uint8_t* m, trelix_context* c) { much[1]++; }");
+    add("bad", R"("native": {"library": "code", "hooks": [{"at": "0x80030000", "function": "missing"}]})", no_code);
+    testing::internal::CaptureStdout();
+    open_mods();
+    enable_mod("good", true);
+    enable_mod("bad", true);
+    size_t before = 0;
+    for (int i = 0; i < 1100; ++i) {
+        if (i == 100) before = resident_pages();
+        ASSERT_FALSE(load_mods("test", "", mods_start));
+    }
+    testing::internal::GetCapturedStdout();
+    EXPECT_LT(resident_pages(), before + 256) << "pages: a megabyte at most for whatever the allocator does";
+}
+
+TEST_F(ModLoading, DoesWithoutModsThatEndedTheLastStart) {
+    add("crash", R"("native": {"library": "code"})",
+        "#include <stdlib.h>\n__attribute__((constructor)) static void start(void) { _Exit(0); }");
+    open_mods();
+    enable_mod("crash", true);
+    const pid_t child = fork();
+    if (child == 0) {
+        load_mods("test", "", mods_start);
+        _exit(1);
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0) << "the mod has ended the process";
+    EXPECT_EQ(load_mods("test", "", mods_start), 0u) << "nothing was loaded";
+    EXPECT_TRUE(is_restart_needed());
+    EXPECT_FALSE(exists(folder / "mods.starting")) << "this once";
+}
