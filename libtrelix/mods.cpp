@@ -2,6 +2,7 @@
 
 #include "guest/errors.hpp"
 #include "libtrelix/disk.hpp"
+#include "libtrelix/mods/code.hpp"
 #include "libtrelix/mods/loader.hpp"
 #include "libtrelix/mods/open_mod.hpp"
 #include "libtrelix/mods/options.hpp"
@@ -262,14 +263,15 @@ std::string get_mod_obstacle(const std::string& mod_id) {
 
 bool has_mod_code(const std::string& mod_id) {
     const auto mod = get_mod(mod_id);
-    return mod && (mod->manifest.native || mod->files.has_file("mod_syms.bin"));
+    return mod && (mod->manifest.native || has_console_code(mod->files));
 }
 
 std::vector<u8> get_mod_thumbnail(const std::string& mod_id) {
     constexpr u64 largest = 8 << 20;
-    const auto mod = get_mod(mod_id);
-    if (!mod) return {};
-    return mod->files.read_file("thumb.png", largest).value_or(std::vector<u8>());
+    if (const auto mod = get_mod(mod_id))
+        for (const char* name : {"thumb.png", "thumb.dds"})
+            if (auto file = mod->files.read_file(name, largest)) return std::move(*file);
+    return {};
 }
 
 // --- the mod list ----------------------------------------------------------------------------------------------------

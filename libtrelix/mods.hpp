@@ -64,7 +64,7 @@ std::optional<ModDetails> get_mod_details_by_id(const std::string& mod_id);
 std::string get_mod_obstacle(const std::string& mod_id);
 
 bool has_mod_code(const std::string& mod_id);
-/// The mod's picture as a PNG file; empty when it has none.
+/// The mod's picture, a PNG or DDS file; empty when it has none.
 std::vector<u8> get_mod_thumbnail(const std::string& mod_id);
 
 // --- the mod list, kept in "mods.json" -------------------------------------------------------------------------------

@@ -1,26 +1,29 @@
 #include "libtrelix/mods/code.hpp"
 
+#include "N64Trelix/placement.hpp"
 #include "guest/memory.hpp"
 
 #include <algorithm>
 
 namespace trelix::mods {
 
-std::optional<u32> ModMemory::take(u64 size) {
-    if (size == 0) return next;
-    constexpr u32 gap = 1024; // between two, for whoever writes a little too far
-    const u64 end = ((next + size + 15) & ~u64(15)) + gap;
-    if (end > u64(start) + largest) return std::nullopt;
-    return std::exchange(next, u32(end));
+std::optional<u32> ModMemory::take(u32 size) {
+    if (u64(next) + size > u64(start) + largest) return std::nullopt;
+    return std::exchange(next, (next + size + 15) & ~15u);
 }
 
-bool ModMemory::take_fixed(u32 address, u64 size) {
-    const bool is_free =
-        address >= fixed_start && address + size <= fixed_end && std::ranges::none_of(fixed, [&](const Range& other) {
-            return address < other.address + other.size && other.address < address + size;
+bool ModMemory::place(N64Trelix::TranslationContext& code) {
+    if (!N64Trelix::place_sections(code, next, start + largest)) return false;
+    for (const N64Trelix::CodeSection& section : code.sections) {
+        if (!section.fixed_address) continue;
+        const Range range{section.load_address, section.size + section.bss_size};
+        const bool is_taken = std::ranges::any_of(fixed, [&](const Range& other) {
+            return other.address < range.address + range.size && range.address < other.address + other.size;
         });
-    if (is_free) fixed.push_back({address, u32(size)});
-    return is_free;
+        if (is_taken) return false;
+        fixed.push_back(range);
+    }
+    return true;
 }
 
 void ModMemory::clear() {

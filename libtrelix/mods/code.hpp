@@ -12,18 +12,16 @@
 
 namespace trelix::mods {
 
-/// The part of guest memory that mods' code and data take: from a start on, one after the other, and fixed places
-/// between the game and that.
+/// The part of guest memory that mods' code and data take, one after the other.
 class ModMemory {
 public:
     static constexpr u32 largest = u32(256) << 20; // the rest is for the heap
-    static constexpr u32 fixed_start = 0x80801000, fixed_end = 0x81000000;
 
     explicit ModMemory(u32 start) : start(start), next(start) {}
 
-    /// Nothing when there is no room.
-    std::optional<u32> take(u64 size);
-    bool take_fixed(u32 address, u64 size);
+    // Without a result when there is no room.
+    std::optional<u32> take(u32 size);
+    bool place(N64Trelix::TranslationContext& code); // and its data; sections may have places that they insist on
 
     u32 used() const { return next - start; }
     void clear(); // makes all that was taken zeroes again
@@ -60,5 +58,13 @@ using Complain = std::function<void(ModLoadErrorCode error, const std::string& d
 // After complaints the code can't be used; when it could at least be read, it still tells what it declares.
 std::unique_ptr<ModCodeHandle> load_native_code(const ModFileHandle& files, const NativeCode& code, ModMemory& memory,
                                                 const Complain& complain);
+std::unique_ptr<ModCodeHandle> load_translated_code(const ModFileHandle& files, ModMemory& memory,
+                                                    const Complain& complain);
+
+// The console's code, and what it consists of.
+inline constexpr const char *code_image_name = "mod_binary.bin", *symbol_file_name = "mod_syms.bin";
+inline bool has_console_code(const ModFileHandle& files) {
+    return files.has_file(code_image_name) || files.has_file(symbol_file_name);
+}
 
 } // namespace trelix::mods

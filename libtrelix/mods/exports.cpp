@@ -8,6 +8,7 @@
 #include "libtrelix/saves.hpp"
 
 #include <cstdio>
+#include <set>
 
 namespace trelix::mods {
 
@@ -32,7 +33,9 @@ template <class T> static T option_of(u64 mod, Ptr<char> name) {
     if constexpr (std::is_same_v<T, u32>)
         if (const bool* const on = std::get_if<bool>(&value)) return *on;
     if (const T* const found = std::get_if<T>(&value)) return *found;
-    std::printf("[mods] %s: no option \"%s\" of this type\n", manifest.id.c_str(), id.c_str());
+    static std::set<std::pair<u64, std::string>> told; // only one guest thread runs at a time
+    if (told.emplace(mod, id).second)
+        std::printf("[mods] %s: no option \"%s\" of this type\n", manifest.id.c_str(), id.c_str());
     return {};
 }
 

@@ -259,6 +259,7 @@ LoadResult load_mods_at(const OpenMods& mods, u32 start) {
         };
         LoadedMod& now = all->list.emplace_back(mod, nullptr, all->callbacks.size());
         if (manifest.native) now.code = load_native_code(mod->files, *manifest.native, memory, complain);
+        else if (has_console_code(mod->files)) now.code = load_translated_code(mod->files, memory, complain);
         if (now.code) all->callbacks.resize(now.first_event + now.code->declarations().event_symbols.size());
     }
     Binding binding(*all, result.errors);

@@ -1,5 +1,7 @@
 #include "libtrelix/mods/open_mod.hpp"
 
+#include "libtrelix/mods/code.hpp"
+
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
@@ -45,6 +47,8 @@ static std::shared_ptr<const OpenMod> open_mod(const fs::path& path, ModOpenErro
     if (!text) return fail(bad_manifest, errno == EFBIG ? "it is too large" : std::strerror(errno));
     auto [manifest, mistake] = read_manifest(*text);
     if (!manifest) return fail(bad_manifest, mistake);
+    if (manifest->native && has_console_code(*files))
+        return fail(bad_manifest, "native: there is code of another kind");
     return std::make_shared<OpenMod>(std::move(*files), std::move(*manifest));
 }
 

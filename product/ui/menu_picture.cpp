@@ -56,12 +56,17 @@ static const Ulvo::RenderInterface* render_interface = nullptr;
 static Ulvo::RenderDevice* device = nullptr;
 static std::unique_ptr<Ulvo::ImguiRenderer> renderer; // belongs to the thread that draws
 static bool new_letters = true;                       // since the renderer was made
+static std::vector<u8> image;
+static bool new_image = false;
 
 static void draw(Ulvo::RenderCommandList& commands, const Ulvo::RenderFramebuffer& picture) {
     const std::lock_guard lock(Ulvo::imguiMutex);
     if (!visible) return;
-    if (std::exchange(new_letters, false) || !renderer)
+    if (std::exchange(new_letters, false) || !renderer) {
         renderer = std::make_unique<Ulvo::ImguiRenderer>(*render_interface, *device, canvas->fonts());
+        new_image = !image.empty();
+    }
+    if (std::exchange(new_image, false)) renderer->setImage(image);
     renderer->record(commands, picture, *canvas->data);
 }
 
@@ -88,6 +93,12 @@ void build_menu_picture(ImVec2 size, const std::function<void(MenuScreen&)>& pag
     }
     canvas->build(page);
     visible = true;
+}
+
+void set_menu_image(std::vector<u8> file) {
+    const std::lock_guard lock(Ulvo::imguiMutex);
+    new_image = !file.empty() || !image.empty();
+    image = std::move(file);
 }
 
 void hide_menu_picture() {

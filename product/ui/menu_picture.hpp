@@ -4,6 +4,7 @@
 #include "product/ui/menu_screen.hpp"
 
 #include <functional>
+#include <vector>
 
 namespace kestrun {
 
@@ -12,6 +13,9 @@ void install_menu_picture();
 
 /// Builds the next picture for a window of this size, in pixels. The page draws itself onto the screen.
 void build_menu_picture(ImVec2 size, const std::function<void(MenuScreen&)>& page);
+
+/// An image file for MenuScreen::image(). Not while a picture is built.
+void set_menu_image(std::vector<u8> file);
 
 /// Nothing lies over the game until the next picture is built.
 void hide_menu_picture();

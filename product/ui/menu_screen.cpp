@@ -1,6 +1,7 @@
 #include "product/ui/menu_screen.hpp"
 
 #include "product/ui/menu_font.hpp"
+#include "renderer/app/imgui_renderer.hpp"
 
 #include <imgui_freetype.h>
 
@@ -218,6 +219,15 @@ bool MenuScreen::text_row(const char* label, const std::string& text, bool is_ty
 
 bool MenuScreen::action(const char* label, const char* value, const char* row_help) {
     return next_row(label, value, row_help, false, false) && press.choose;
+}
+
+void MenuScreen::image(float width_to_height) {
+    constexpr float top = 1.6f, bottom = 8.2f, widest = 14;
+    const float width = std::min((bottom - top) * width_to_height, widest), height = width / width_to_height;
+    canvas->PushClipRectFullScreen();
+    canvas->AddImage(Ulvo::ImguiRenderer::imageId, {(light_end - width) * unit, (bottom - height) * unit},
+                     {light_end * unit, bottom * unit});
+    canvas->PopClipRect();
 }
 
 void MenuScreen::draw_hint(float& x, const char* button, const char* meaning) {

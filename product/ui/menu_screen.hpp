@@ -42,6 +42,8 @@ public:
     bool text_row(const char* label, const std::string& text, bool is_typed, const char* help);
     /// True when the player chose the row.
     bool action(const char* label, const char* value, const char* help);
+    /// Shows the image that set_menu_image() was given beside the title.
+    void image(float width_to_height);
     void end(); // the help of the row in focus, and what the buttons do
 
 private:

@@ -3,7 +3,9 @@
 #include "libtrelix/mods.hpp"
 #include "product/game_entry.hpp"
 #include "product/program.hpp"
+#include "product/ui/menu_picture.hpp"
 #include "product/ui/typing.hpp"
+#include "renderer/textures/image_files.hpp"
 
 #include <cmath>
 #include <string>
@@ -28,6 +30,7 @@ static struct {
     std::vector<ModOption> options;
     std::vector<bool> relevance;
     std::vector<trelix::ConfigValue> values;
+    float thumbnail_shape = 0; // width to height; 0 without one
 
     bool is_old = true;
 } shown;
@@ -101,11 +104,23 @@ static void show_option(MenuScreen& screen, MenuTurn& turn, size_t place) {
     if (changed) turn.then = [place, value] { set_option(place, value); };
 }
 
+static void open_mod(size_t place) {
+    constexpr u32 longest_side = 2048;
+    shown.chosen = place;
+    shown.is_old = true;
+    std::vector<u8> thumbnail = trelix::get_mod_thumbnail(shown.mods[place].details.mod_id);
+    const auto size = Ulvo::readImageSize(thumbnail);
+    const bool fits = size && std::max(size->width, size->height) <= longest_side;
+    shown.thumbnail_shape = fits ? float(size->width) / float(size->height) : 0;
+    set_menu_image(fits ? std::move(thumbnail) : std::vector<u8>());
+}
+
 static void mod_page(MenuScreen& screen, MenuTurn& turn) {
     look_anew();
     const auto& [mod, enabled, needed_by, obstacle] = shown.mods[shown.chosen];
     const std::string& id = mod.mod_id;
     screen.begin(mod.display_name.c_str(), turn.press, turn.place);
+    if (shown.thumbnail_shape) screen.image(shown.thumbnail_shape);
 
     std::string help =
         trelix::has_mod_code(id) ? "Contains program code. Turn it on only if you trust its author." : "";
@@ -151,7 +166,7 @@ void mods_page(MenuScreen& screen, MenuTurn& turn) {
         const std::string& help = obstacle.empty() ? mod.description : obstacle;
         if (!screen.action(mod.display_name.c_str(), value.c_str(), help.c_str())) continue;
         turn.next = mod_page;
-        turn.then = then([i] { shown.chosen = i; });
+        turn.then = [i] { open_mod(i); };
     }
     for (const trelix::ModOpenError& error : shown.errors) {
         std::string help = mod_open_error_to_string(error.code);

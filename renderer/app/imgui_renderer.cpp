@@ -2,6 +2,7 @@
 
 #include "renderer/gpu/render_worker.hpp"
 #include "renderer/shaders/shader_library.hpp"
+#include "renderer/textures/image_files.hpp"
 
 #include <imgui.h>
 
@@ -28,7 +29,7 @@ struct Projection {
 };
 } // namespace
 
-ImguiRenderer::FontDescriptorSet::FontDescriptorSet(const RenderSampler* fontSampler, RenderDevice* device)
+ImguiRenderer::PictureDescriptorSet::PictureDescriptorSet(const RenderSampler* fontSampler, RenderDevice* device)
     : gSampler(sampler(1, fontSampler)) {
     create(device);
 }
@@ -38,7 +39,8 @@ ImguiRenderer::ImguiRenderer(const RenderInterface& renderInterface, RenderDevic
       sampler(device.createSampler({.addressU = RenderTextureAddressMode::CLAMP,
                                     .addressV = RenderTextureAddressMode::CLAMP,
                                     .addressW = RenderTextureAddressMode::CLAMP})),
-      fontSet(sampler.get(), &device) {
+      fontSet(sampler.get(), &device),
+      imageSet(sampler.get(), &device) {
     uploadFonts(fonts);
     createPipeline(renderInterface);
 }
@@ -65,6 +67,13 @@ void ImguiRenderer::uploadFonts(ImFontAtlas& fonts) {
         commands.barriers(RenderBarrierStages::GRAPHICS, {fontTexture.get(), RenderTextureLayout::SHADER_READ});
     }
     fontSet.descriptorSet->setTexture(fontSet.gFont, fontTexture.get(), RenderTextureLayout::SHADER_READ);
+}
+
+void ImguiRenderer::setImage(std::span<const uint8_t> file) {
+    RenderWorker worker(&device, "Image", RenderCommandListType::DIRECT);
+    image = loadReplacementTexture(worker, file, true);
+    if (image)
+        imageSet.descriptorSet->setTexture(imageSet.gFont, image->texture.get(), RenderTextureLayout::SHADER_READ);
 }
 
 void ImguiRenderer::createPipeline(const RenderInterface& renderInterface) {
@@ -132,7 +141,6 @@ void ImguiRenderer::record(RenderCommandList& commands, const RenderFramebuffer&
                                         sizeof(ImDrawIdx) == 2 ? RenderFormat::R16_UINT : RenderFormat::R32_UINT};
     commands.setPipeline(pipeline.get());
     commands.setGraphicsPipelineLayout(pipelineLayout.get());
-    commands.setGraphicsDescriptorSet(fontSet.descriptorSet.get(), 0);
     commands.setGraphicsPushConstants(0, &projection);
     commands.setViewports(&viewport, 1);
     commands.setVertexBuffers(0, &vertices, 1, &vertexSlot);
@@ -149,6 +157,9 @@ void ImguiRenderer::record(RenderCommandList& commands, const RenderFramebuffer&
                 pixel(clip.x - origin.x, pixels.x, width), pixel(clip.y - origin.y, pixels.y, height),
                 pixel(clip.z - origin.x, pixels.x, width), pixel(clip.w - origin.y, pixels.y, height)};
             if (scissor.left >= scissor.right || scissor.top >= scissor.bottom) continue;
+            const bool showsImage = command.TextureId == imageId;
+            if (showsImage && !image) continue;
+            commands.setGraphicsDescriptorSet((showsImage ? imageSet : fontSet).descriptorSet.get(), 0);
             commands.setScissors(&scissor, 1);
             commands.drawIndexedInstanced(command.ElemCount, 1, firstIndex + command.IdxOffset,
                                           int32_t(firstVertex + command.VtxOffset), 0);

@@ -128,7 +128,7 @@ std::vector<uint8_t> halved(const uint8_t* pixels, const Level& from, const Leve
 }
 
 std::unique_ptr<Texture> upload(RenderWorker& worker, RenderFormat format, uint32_t width, uint32_t height,
-                                std::span<const uint8_t* const> levels) {
+                                std::span<const uint8_t* const> levels, bool exact) {
     // What GPUs ask of rows and images in a buffer.
     const auto alignUp = [](uint64_t value, uint64_t alignment) {
         return (value + alignment - 1) / alignment * alignment;
@@ -137,7 +137,7 @@ std::unique_ptr<Texture> upload(RenderWorker& worker, RenderFormat format, uint3
     RenderDevice& device = *worker.device;
     const uint32_t side = blockSide(format), count = uint32_t(levels.size());
     // See TextureCache::createTextures.
-    const bool isRounded = !device.getCapabilities().descriptorIndexing;
+    const bool isRounded = !exact && !device.getCapabilities().descriptorIndexing;
     const auto textureSide = [&](uint32_t texels) {
         return isRounded ? std::max(std::bit_ceil(texels), side) : uint32_t(alignUp(texels, side));
     };
@@ -239,7 +239,7 @@ std::optional<DdsDescription> decodeDdsHeader(std::span<const uint8_t> file) {
     return size <= file.size() ? std::optional(result) : std::nullopt;
 }
 
-static std::unique_ptr<Texture> uploadDdsTexture(RenderWorker& worker, std::span<const uint8_t> file) {
+static std::unique_ptr<Texture> uploadDdsTexture(RenderWorker& worker, std::span<const uint8_t> file, bool exact) {
     const std::optional<DdsDescription> image = decodeDdsHeader(file);
     if (!image) return nullptr;
     std::vector<const uint8_t*> levels;
@@ -248,17 +248,14 @@ static std::unique_ptr<Texture> uploadDdsTexture(RenderWorker& worker, std::span
         levels.push_back(next);
         next += Level(image->format, image->width, image->height, i).size();
     }
-    return upload(worker, image->format, image->width, image->height, levels);
+    return upload(worker, image->format, image->width, image->height, levels, exact);
 }
 
-static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span<const uint8_t> file) {
+static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span<const uint8_t> file, bool exact) {
     constexpr RenderFormat format = RenderFormat::R8G8B8A8_UNORM;
-    int width = 0, height = 0, channels;
-    if (file.size() > INT32_MAX) return nullptr;
-    // The header first: a small file may announce gigabytes.
-    if (!stbi_info_from_memory(file.data(), int(file.size()), &width, &height, &channels) || width <= 0 ||
-        height <= 0 || uint32_t(std::max(width, height)) > longestSide)
-        return nullptr;
+    const auto size = readImageSize(file); // first: a small file may announce gigabytes
+    if (!size || std::max(size->width, size->height) > longestSide) return nullptr;
+    int width, height, channels;
     const std::unique_ptr<uint8_t, void (*)(void*)> pixels(
         stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &channels, 4), stbi_image_free);
     if (!pixels) return nullptr;
@@ -270,12 +267,27 @@ static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span
         smaller.push_back(halved(levels.back(), level(i - 1), level(i)));
         levels.push_back(smaller.back().data());
     }
-    return upload(worker, format, uint32_t(width), uint32_t(height), levels);
+    return upload(worker, format, uint32_t(width), uint32_t(height), levels, exact);
 }
 
-std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file) {
-    const bool isDds = file.size() >= 4 && std::memcmp(file.data(), "DDS ", 4) == 0;
-    return isDds ? uploadDdsTexture(worker, file) : uploadPngTexture(worker, file);
+static bool isDds(std::span<const uint8_t> file) {
+    return file.size() >= 4 && std::memcmp(file.data(), "DDS ", 4) == 0;
+}
+
+std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file, bool exact) {
+    return isDds(file) ? uploadDdsTexture(worker, file, exact) : uploadPngTexture(worker, file, exact);
+}
+
+std::optional<ImageSize> readImageSize(std::span<const uint8_t> file) {
+    if (isDds(file)) {
+        const auto image = decodeDdsHeader(file);
+        return image ? std::optional(ImageSize{image->width, image->height}) : std::nullopt;
+    }
+    int width = 0, height = 0, channels;
+    if (file.size() > INT32_MAX || !stbi_info_from_memory(file.data(), int(file.size()), &width, &height, &channels) ||
+        width <= 0 || height <= 0)
+        return std::nullopt;
+    return ImageSize{uint32_t(width), uint32_t(height)};
 }
 
 } // namespace Ulvo

@@ -26,8 +26,15 @@ std::optional<DdsDescription> decodeDdsHeader(std::span<const uint8_t> file);
 /// stand for their plain neighbours.
 RenderFormat dxgiToRenderFormat(uint32_t number);
 
+struct ImageSize {
+    uint32_t width, height; // texels
+};
+/// What either kind says about itself, however large the image would be.
+std::optional<ImageSize> readImageSize(std::span<const uint8_t> file);
+
 /// Reads either kind, and uploads it with the worker. A PNG gets the levels it hasn't. Null when the file can't be
-/// used.
-std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file);
+/// used. Some devices want the game's textures larger than their images, but never those that are `exact`.
+std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file,
+                                                bool exact = false);
 
 } // namespace Ulvo

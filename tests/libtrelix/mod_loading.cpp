@@ -1,3 +1,4 @@
+#include "N64Trelix/symbol_file.hpp"
 #include "guest/routine.hpp"
 #include "libtrelix/guest_heap.hpp"
 #include "libtrelix/mods.hpp"
@@ -156,14 +157,89 @@ TEST_F(ModLoading, BindsModsToEachOther) {
                 "\\[mods\\] user called lose of gone, which isn't there");
 }
 
+/// A mod whose function calls others, and adds one to what the last of them returns: the console's instructions, laid
+/// out as a compiler would.
+static void make_console_mod(const std::filesystem::path& folder) {
+    using namespace N64Trelix;
+    TranslationContext mod;
+    mod.reference_sections.push_back({.rom = 0x1000});
+    mod.sections.push_back({.vram = 0x81000000, .relocatable = true});
+    const auto add_function = [&](std::initializer_list<SectionReloc> calls) {
+        const u32 start = u32(mod.rom.size());
+        std::vector<u32> words{0x27BDFFE0, 0xAFBF001C, 0xAFA40020}; // addiu sp, -32; sw ra, 28(sp); sw a0, 32(sp)
+        for (SectionReloc call : calls) {
+            call.address = 0x81000000 + start + 4 * u32(words.size());
+            mod.sections[0].relocs.push_back(call);
+            words.insert(words.end(), {0x0C00C000, 0, 0x8FA40020}); // jal, nop, lw a0, 32(sp)
+        }
+        words.insert(words.end(), {0x8FBF001C, 0x24420001, 0x03E00008, 0x27BD0020}); // lw ra; v0 + 1; jr ra; sp + 32
+        for (const u32 word : words)
+            for (int shift = 24; shift >= 0; shift -= 8) mod.rom.push_back(u8(word >> shift));
+        CodeFunction function{.vram = 0x81000000 + start, .rom = start};
+        function.words.resize(words.size());
+        return mod.add_function(std::move(function));
+    };
+    const auto call_of = [](u16 section, u32 offset, u32 symbol) {
+        return SectionReloc{0, offset, symbol, section, RelocType::call, true};
+    };
+    mod.event_symbols = {"replaced"};
+    mod.import_symbols = {{"add_ten", mod.add_dependency("tens")}};
+    const u32 more = add_function({call_of(event_section, 0, 0), call_of(0, 0, 0)}), // the game's first routine
+        other = add_function({call_of(import_section, 0, 0)});
+    mod.sections[0].size = u32(mod.rom.size());
+    mod.replacements = {{more, 0x1000, 0x80030000, false}};
+    mod.exported_functions = {{"eleven", other}};
+
+    make_native_mod(folder, "test", R"("dependencies": {"tens": ""})", "");
+    const auto write = [&](const char* name, const std::vector<u8>& bytes) {
+        std::ofstream(folder / name, std::ios::binary)
+            .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    };
+    write("mod_syms.bin", write_mod_symbol_file(mod));
+    write("mod_binary.bin", mod.rom);
+}
+
+TEST_F(ModLoading, BindsCodeOfBothKinds) {
+    make_console_mod(folder / "mods/console");
+    add("tens", R"("optional_dependencies": {"console": ""}, "native": {"library": "code", "exports": ["add_ten"],
+                   "imports": {"console": ["eleven"]}, "callbacks": {"console": {"replaced": "on_replaced"}},
+                   "hooks": [{"at": "0x80030010", "function": "ask"}]})",
+        R"(trelix_function* eleven;
+           void add_ten(uint8_t* m, trelix_context* c) { trelix_return(c, trelix_argument(m, c, 0) + 10); }
+           void on_replaced(uint8_t* m, trelix_context* c) { trelix_store_u32(m, 0x80040000, trelix_argument(m, c, 0)); }
+           void ask(uint8_t* m, trelix_context* c) { trelix_store_u32(m, 0x80040004, TRELIX_CALL(m, c, eleven, 100)); })");
+    ASSERT_TRUE(load({"console"})) << get_mod_load_report();
+    EXPECT_EQ(game::doubled(5), 11) << "the game's own, and one more";
+    EXPECT_EQ(notes[0], 5u) << "the event reaches a library";
+    game::halved(1);
+    EXPECT_EQ(notes[1], 111u) << "there and back";
+    EXPECT_EQ(machine.call(mods_start, {7}), 15u) << "the game can call it where it lies";
+
+    for (const auto& [missing, error] : {std::pair("mod_syms.bin", 3u), std::pair("mod_binary.bin", 2u)}) {
+        make_console_mod(folder / "mods/console");
+        std::filesystem::remove(folder / "mods/console" / missing);
+        EXPECT_FALSE(load({"console"}));
+        EXPECT_EQ(u32(get_mod_load_errors().at(0).code), error);
+    }
+    make_console_mod(folder / "mods/console");
+    std::filesystem::resize_file(folder / "mods/console/mod_syms.bin", 50);
+    EXPECT_FALSE(load({"console"}));
+    EXPECT_EQ(get_mod_load_errors().at(0).code, ModLoadErrorCode::bad_symbol_file);
+
+    make_console_mod(folder / "mods/console");
+    add("bad", R"("native": {"library": "code"})");
+    EXPECT_FALSE(load({"console", "bad"}));
+    EXPECT_EQ(guest::load<u32>(guest::host(mods_start)), 0u) << "nothing of it is left in memory";
+}
+
 static constexpr const char* no_code = "void f(uint8_t* m, trelix_context* c) {}";
 
 TEST_F(ModLoading, LeavesNothingBehindWhenAModFails) {
     const std::string replaces = R"("native": {"library": "code", "replacements": {"0x80030000": "f"}})";
     add("good", replaces, no_code);
     add("rival", replaces, no_code);
-    add("shover",
-        R"("native": {"library": "code", "replacements": {"0x80030000": {"function": "f", "force": true}}})", no_code);
+    add("shover", R"("native": {"library": "code", "replacements": {"0x80030000": {"function": "f", "force": true}}})",
+        no_code);
     add("dependent", R"("dependencies": {"lacking": ""}, "native": {"library": "code", "imports": {"lacking": ["g"]}})",
         "trelix_function* g;");
     add("lacking", R"("native": {"library": "code", "exports": ["g"], "hooks": [{"at": "0x80030000",
@@ -228,7 +304,7 @@ static size_t resident_pages() {
     return resident;
 }
 
-TEST_F(ModLoading, MemoryStaysFlatOverAThousandFailures) {
+TEST_F(ModLoading, MemoryStaysFlatOverManyFailures) {
     add("good", R"("native": {"library": "code", "hooks": [{"at": "0x80030000", "function": "f"}], "events": ["e"]})",
         "trelix_function* e; static char much[1 << 20] = {1}; void f(uint8_t* m, trelix_context* c) { much[1]++; }");
     add("bad", R"("native": {"library": "code", "hooks": [{"at": "0x80030000", "function": "missing"}]})", no_code);
@@ -237,7 +313,8 @@ TEST_F(ModLoading, MemoryStaysFlatOverAThousandFailures) {
     enable_mod("good", true);
     enable_mod("bad", true);
     size_t before = 0;
-    for (int i = 0; i < 1100; ++i) {
+    const int failures = std::getenv("KESTRUN_LONG_TESTS") ? 1100 : 300;
+    for (int i = 0; i < failures; ++i) {
         if (i == 100) before = resident_pages();
         ASSERT_FALSE(load_mods("test", "", mods_start));
     }

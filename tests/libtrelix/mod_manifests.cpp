@@ -13,26 +13,11 @@ static ManifestResult read(const std::string& text) {
     return read_manifest({reinterpret_cast<const u8*>(text.data()), text.size()});
 }
 
-static const std::string complete = R"({
-  "id": "softer_steps", "game": "kestrun", "version": "1.2.0", "name": "Softer steps", "author": "Ann",
-  "description": "Guards hear you later.", "from the future": [1, 2],
-  "dependencies": {"*": "0.3.0", "sound_tools": ""}, "optional_dependencies": {"big_map": "1.0.0"},
-  "options": [
-    {"id": "hearing", "name": "Guards hear", "type": "choice", "choices": ["Well", "Badly"], "default": "badly"},
-    {"id": "reach", "name": "Distance", "type": "number", "min": 1, "max": 10, "step": 0.5, "default": 4,
-     "when": {"hearing": ["Badly"]}},
-    {"id": "alarm", "name": "Alarm", "type": "switch"},
-    {"id": "cry", "name": "Cry", "type": "text", "default": "Halt!"}
-  ],
-  "native": {
-    "library": "code",
-    "exports": ["greet"], "imports": {"*": ["trelix_alloc"]}, "routines": {"object_alloc": "0x80027470"},
-    "events": ["heard"], "callbacks": {"big_map": {"opened": "on_map"}, ".": {"heard": "greet"}},
-    "replacements": {"0x80027470": "my_alloc", "0x80027474": {"function": "greet", "force": true}},
-    "hooks": [{"at": "0x8004BA40", "function": "each_frame"}, {"at": "0x8004ba40", "function": "greet", "after": true}],
-    "addresses": {"update_address": "my_update"}
-  }
-})";
+/// Whatever a manifest can say.
+static const std::string complete = [] {
+    const Bytes bytes = content_of(KESTRUN_SOURCE_FOLDER "/tests/libtrelix/corpus/complete.json");
+    return std::string(bytes.begin(), bytes.end());
+}();
 
 TEST(ModManifests, SayEverything) {
     const auto [manifest, mistake] = read(complete);

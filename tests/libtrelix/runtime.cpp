@@ -281,7 +281,8 @@ TEST_F(Runtime, WaitsForTheNextStartAfterABadCartridge) {
     EXPECT_EQ(messages, 1);
 }
 
-TEST_F(Runtime, StartsWithoutTheModThatFailed) {
+/// One mod can't be opened, one can't be chosen, one can't be loaded, and one works.
+TEST_F(Runtime, StartsWithoutTheModsThatFail) {
     static std::atomic<int> messages;
     static std::string text;
     make_native_mod(folder / "mods/good", "test", R"("native": {"library": "code", "routines": {"wait": "0x80025C30"},
@@ -299,27 +300,28 @@ TEST_F(Runtime, StartsWithoutTheModThatFailed) {
                        void end_waiting(uint8_t* m, trelix_context* c) { trelix_store_u32(m, 0x80206004, end); })");
     make_native_mod(folder / "mods/bad", "test", R"("native": {"library": "code", "exports": ["time"]})", "int a;");
     make_native_mod(folder / "mods/also", "test", R"("dependencies": {"bad": "1.0.0"})", "");
-    std::ofstream(folder / "mods.json") << R"({"enabled_mods": ["good", "bad", "also"]})";
+    make_native_mod(folder / "mods/lost", "test", R"("dependencies": {"gone": ""})", "");
+    std::ofstream(folder / "mods/broken.zip") << "?";
+    std::ofstream(folder / "mods.json") << R"({"enabled_mods": ["good", "bad", "also", "lost", "broken"]})";
     configuration.message_box = [](const char* shown) {
         text = shown;
         ++messages;
     };
     configuration.gfx.update_gfx = [](u64) {
-        static int step = 0;
-        if (step == 0) {
-            start_game("test.game", "");
-            step = 1;
-        } else if (step == 1 && messages == 1) {
-            EXPECT_EQ(text, "Error loading mods:\n\nThe bad: Its library lacks a function (time)\n");
+        static constexpr std::array expected{"The lost: Needs a mod that isn't there (gone)\n",
+                                             "The bad: Its library lacks a function (time)\n"};
+        static size_t starts = 0, failures = 0;
+        if (failures < size_t(messages)) {
+            EXPECT_EQ(text, std::string("Error loading mods:\n\n") + expected.at(failures++));
             EXPECT_FALSE(is_game_started());
             EXPECT_EQ(game::thread_count, 0u);
             disable_failed_mods();
-            EXPECT_TRUE(is_mod_enabled("good"));
-            EXPECT_FALSE(is_mod_enabled("bad"));
-            EXPECT_FALSE(is_mod_enabled("also")) << "it would turn the other on again";
+        }
+        if (starts == failures) {
+            ++starts;
             start_game("test.game", "");
-            step = 2;
-        } else if (game::playing) {
+        }
+        if (game::playing) {
             EXPECT_EQ(guest::load<u32>(guest::host(0x80206004)), 0x81000000u);
             EXPECT_EQ(guest::load<u32>(guest::host(0x80206000)), 0u) << "the thread has ended while it waited";
             quit();
@@ -328,7 +330,9 @@ TEST_F(Runtime, StartsWithoutTheModThatFailed) {
     game::ends_waiting_thread = true;
     start(configuration);
     EXPECT_EQ(game::playing, game::greeting_value);
-    EXPECT_EQ(messages, 1);
+    EXPECT_EQ(messages, 2);
+    EXPECT_TRUE(is_mod_enabled("good"));
+    for (const char* id : {"lost", "bad", "also"}) EXPECT_FALSE(is_mod_enabled(id)) << id; // "also" needs "bad"
 }
 
 TEST_F(Runtime, EndsWithoutAGame) {

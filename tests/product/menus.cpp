@@ -95,6 +95,7 @@ static void make_mods() {
     make("tools", "Sound tools with a name that is much too long for its row", "");
     make("zoo", "Zoo", R"(, "dependencies": {"lions": "2.0.0"})");
     write_text_file("mods/broken.zip", "?");
+    std::filesystem::copy_file(KESTRUN_SOURCE_FOLDER "/tests/product/pictures/thumb.png", "mods/steps/thumb.png");
     trelix::register_mod_game_id("kestrun");
     trelix::open_mods();
 }
