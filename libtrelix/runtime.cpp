@@ -41,6 +41,7 @@ constexpr u32 boot_stack = patch_start - 16; // the boot code's first; what is b
 constexpr u32 mods_start = 0x81000000;
 
 constexpr u64 address_space = u64(1) << 32; // whatever a guest address is, it stays in here
+constexpr u64 margin = 0x10000;             // on either side, for the offsets that mods' code adds to addresses
 
 enum GameStatus : u32 { no_game, game_started, quit_before_game };
 std::atomic<u32> game_status = no_game;
@@ -137,10 +138,16 @@ void hand_in(const Configuration& configuration) {
                              .threads = configuration.threads});
 }
 
+bool release_guest_memory() {
+    return platform::release(std::exchange(guest::memory, nullptr) - margin, address_space + 2 * margin);
+}
+
 bool make_guest_memory() {
-    guest::memory = platform::reserve(address_space);
-    if (guest::memory && platform::make_accessible(guest::memory, guest::usable_memory_size)) return true;
-    if (guest::memory) platform::release(std::exchange(guest::memory, nullptr), address_space);
+    u8* start = platform::reserve(address_space + 2 * margin);
+    if (!start) return false;
+    guest::memory = start + margin;
+    if (platform::make_accessible(guest::memory, guest::usable_memory_size)) return true;
+    release_guest_memory();
     return false;
 }
 
@@ -186,7 +193,7 @@ bool start(const Configuration& configuration) {
     vesperin::join_thread_cleaner();
     join_saving_thread();
     flush_pending();
-    if (!platform::release(std::exchange(guest::memory, nullptr), address_space)) std::printf("Failed to free rdram\n");
+    if (!release_guest_memory()) std::printf("Failed to free rdram\n");
     return true;
 }
 

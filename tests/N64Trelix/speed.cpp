@@ -33,6 +33,9 @@ TEST(LiveCodeSpeed, comes_close_to_the_hosts_own_code) {
 }
 
 TEST(LiveCodeSpeed, translates_2000_functions_in_100_ms) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "sanitizers take the time";
+#endif
     ConsoleProgram program(KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/data/programs_O2");
     auto& context = program.context;
     const size_t known = context.functions.size();

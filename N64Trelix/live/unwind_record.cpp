@@ -1,4 +1,4 @@
-#include "N64Trelix/unwind_record.hpp"
+#include "N64Trelix/live/unwind_record.hpp"
 
 #include <cstring>
 

@@ -1,4 +1,4 @@
-#include "N64Trelix/register_cache.hpp"
+#include "N64Trelix/live/register_cache.hpp"
 
 #include "guest/context.hpp"
 
