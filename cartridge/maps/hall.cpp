@@ -50,7 +50,7 @@ MapPlan great_hall() {
     put_camera(plan, chambers, "the end of the chambers", {5300, 6200, 5700, 6500}, Zone::rail_camera, 42,
                {-220, 260, -180});
     plan.start(0, hall, {5000, 0, 4650}, 0);
-    plan.start(1, chambers, {5000, 0, 6300}, 0);
+    plan.start(1, chambers, {5000, 0, 6000}, 0);
 
     put_enemy(plan, hall, {5000, 0, 5500}, 180, 6, 2, 1, 2); // the captain
     // Before the beams, into which he can be lured.

@@ -7,7 +7,7 @@ extern const StoryText cellar_story{__FILE__, __LINE__, R"(
 name sluice 0x64
 name sparks 0x23
 
-page too_dark wren
+page too_dark told
   Not a light down here but my own.
 page water_rises told
   Somewhere water begins to run.
@@ -15,6 +15,7 @@ page water_rises told
 script way_up = 1
   when in_zone 1
   scene stage_ends
+  go_to 52 0
 
 script second_vault = 2
   when in_zone 2

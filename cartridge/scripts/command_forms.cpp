@@ -134,6 +134,7 @@ const std::map<std::string_view, int>& operand_words(std::string_view operand) {
           {"begins", 1},
           {"back_to_title", 2},
           {"player_acts", 3},
+          {"shows_summary", 4},
           {"countdown", 5},
           {"back_to_checkpoint", 6},
           {"can_not_be_skipped", 7},

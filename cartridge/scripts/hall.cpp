@@ -1,4 +1,4 @@
-/// Map 16: the captain has the key to the last two doors, and the stage ends behind them.
+/// Map 16: the captain has the key to the last two doors. The stage ends behind two beams, which a switch turns off.
 #include "cartridge/scripts/story.hpp"
 
 namespace cartridge {
@@ -7,17 +7,22 @@ extern const StoryText hall_story{__FILE__, __LINE__, R"(
 name captains_class 1
 name single_door 3
 name double_door 4
+name first_beam 0x21
+name second_beam 0x22
 
-page who_goes_there captain
+page who_goes_there told
   Who goes there? The hall is closed.
-page locked wren
+page locked told
   Locked. The captain wears the key.
 page key_found told
   The captain's key.
+page beams_go_out told
+  The beams go out.
 
 script way_down = 1
   when in_zone 1
   scene stage_ends
+  go_to 17 0
 
 script chambers = 2
   when in_zone 2
@@ -31,6 +36,12 @@ script captain_falls
   when last_died captains_class
   carry gets_token                              # the key
   say 3s key_found
+
+script switch_is_used
+  when object_used
+  prop first_beam off
+  prop second_beam off
+  say 3s beams_go_out
 
 script tries_single_door again
   when door_tried single_door

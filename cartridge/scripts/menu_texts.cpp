@@ -132,9 +132,9 @@ page other_device menu
 /// When a player can take no more of something.
 const StoryText full{__FILE__, __LINE__, R"(
 page repeater_rounds told
-  No room for more repeater rounds.
+  No room for more rounds.
 page scatter_gun_rounds told
-  No room for more scatter gun rounds.
+  No room for more shells.
 page health told
   You are in good health.
 page charges told

@@ -1,5 +1,5 @@
 /// Map 62: the Falconer in his three cloaks. Who has come here through the story sees the credits; who has jumped here
-/// gets results, as at the end of every stage.
+/// gets results, as at the end of every stage, and the game's summary.
 #include "cartridge/scripts/story.hpp"
 
 namespace cartridge {
@@ -12,9 +12,9 @@ name frost 3
 name west_beam 0x20
 name east_beam 0x21
 
-page it_is_mine falconer
-  The kestrel stays. It flies for me now.
-page let_it_go wren
+page it_is_mine told
+  The kestrel stays. It is mine now.
+page let_it_go told
   It flies home.
 page title_line centred_line
   Night over Grelmark
@@ -56,6 +56,7 @@ script victory
     scene back_to_title
   case otherwise
     scene stage_ends
+    scene shows_summary
   end
 )"};
 

@@ -16,6 +16,8 @@
 ///       end
 ///       scene ends
 ///
+/// What is said while the player plays is `told`, in one short line: names stand where the display shows the rounds.
+///
 /// The commands' names and operands stand in cartridge/scripts/command_forms.cpp. A script is a number to the game: its
 /// own, as in "script talk = 5", or the first free one.
 #pragma once

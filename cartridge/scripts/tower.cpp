@@ -4,12 +4,13 @@
 namespace cartridge {
 
 extern const StoryText tower_story{__FILE__, __LINE__, R"(
-page up_there wren
+page up_there told
   Wings, up there. Slow ones.
 
 script way_to_the_roof = 1
   when in_zone 1
   scene stage_ends
+  go_to 62 0
 
 script first_gallery = 2
   when in_zone 2

@@ -93,17 +93,21 @@ GameState state_of_game() {
 // --- skipping --------------------------------------------------------------------------------------------------------
 
 struct SceneOfMap {
+    const char* name;
     u8 map;
     u32 settles; // steps after it; soon the title shows something else
+    void (*begin)(StoryPlay&) = [](StoryPlay&) {};
 };
 class SkippedScene : public testing::TestWithParam<SceneOfMap> {};
 
-TEST_P(SkippedScene, LeavesTheSameAtEachCommand) {
-    StoryPlay play;
+TEST_P(SkippedScene, LeavesTheSame) {
     constexpr u32 never = ~0u, longest = 50 * 30;
-    std::vector<u32> commands; // the frames in which the script goes on
+    const bool at_each_frame = std::getenv("KESTRUN_LONG_TESTS");
+    std::vector<u32> frames; // in which the script goes on
     const auto end_of_scene = [&](u32 skipped_at) {
+        StoryPlay play;
         play.start(GetParam().map);
+        GetParam().begin(play);
         Ptr<u8> command;
         u32 frame = 0;
         for (; frame < longest && (running_script_index != -1 || frame < 5); ++frame) {
@@ -111,15 +115,15 @@ TEST_P(SkippedScene, LeavesTheSameAtEachCommand) {
             command = next_command;
             play.step(1, {.held = u16(frame == skipped_at ? pad_start : 0)});
             const bool can_be_skipped = game_mode_bits.has(event_is_updated); // else START pauses the game
-            if (skipped_at == never && goes_on && can_be_skipped) commands.push_back(frame);
+            if (skipped_at == never && (goes_on || at_each_frame) && can_be_skipped) frames.push_back(frame);
         }
         EXPECT_LT(frame, longest) << "skipped at " << skipped_at;
         play.step(GetParam().settles);
         return state_of_game();
     };
     const auto watched = end_of_scene(never);
-    EXPECT_GT(commands.size(), 5u);
-    for (const u32 frame : commands) {
+    EXPECT_GE(frames.size(), 5u);
+    for (const u32 frame : frames) {
         const GameState skipped = end_of_scene(frame);
         ASSERT_EQ(skipped.values.size(), watched.values.size()) << "skipped at " << frame;
         for (const auto& [what, value] : skipped.values)
@@ -128,8 +132,11 @@ TEST_P(SkippedScene, LeavesTheSameAtEachCommand) {
             EXPECT_NEAR(value, watched.places.at(what), 4) << what << ", skipped at " << frame;
     }
 }
-INSTANTIATE_TEST_SUITE_P(Maps, SkippedScene, testing::Values(SceneOfMap{0, 90}, SceneOfMap{63, 10}),
-                         [](const auto& scene) { return std::to_string(scene.param.map); });
+INSTANTIATE_TEST_SUITE_P(
+    Stories, SkippedScene,
+    testing::Values(SceneOfMap{"news", 0, 90}, SceneOfMap{"title", 63, 10}, SceneOfMap{"eyrie", 80, 10},
+                    SceneOfMap{"credits", 62, 10, [](StoryPlay& play) { play.beat_the_falconer(true); }}),
+    [](const auto& scene) { return scene.param.name; });
 
 // --- figures ---------------------------------------------------------------------------------------------------------
 

@@ -3,17 +3,17 @@
 #include "game/events/event_screens.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/events/triggers.hpp"
+#include "game/menus/menu_screens.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/system/archives.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/map_tables.hpp"
 #include "game/world/placements.hpp"
+#include "tests/support/steering.hpp"
 #include "tests/support/story_play.hpp"
 
 #include <gtest/gtest.h>
-
-#include <map>
 
 using namespace game;
 
@@ -71,6 +71,64 @@ TEST(Stories, DoorsOfTheHallAskForTheKey) {
     EXPECT_TRUE(event_query_trigger9(locked_door));
 }
 
+/// As a player does it, but that she can't be beaten: to the captain, who has the key, past the beams, through vaults,
+/// and up the tower.
+TEST(Stories, LeadFromTheYardToTheRoof) {
+    constexpr s16 captains_class = 1;
+    struct Stretch {
+        float x, z;
+        enum { walks, acts, fights } then = walks;
+    };
+    using enum decltype(Stretch::then);
+    const struct {
+        u8 map;
+        std::vector<Stretch> way;
+        u8 next_map;
+        bool ends_stage = true;
+    } walks_through[]{
+        {0, {{5000, 4900}, {5000, 5900}, {5000, 6130, acts}}, 16, false},
+        {16,
+         {{5000, 4850, fights},
+          {5305, 5500},
+          {5305, 5640, acts},
+          {5305, 5850},
+          {5800, 6200},
+          {5920, 6200, acts},
+          {5850, 6620}},
+         17},
+        {17, {{5010, 4800}, {5010, 5200}, {4800, 5700}, {4550, 5920}}, 52},
+        {52, {{4500, 5480}, {4500, 4700}, {4640, 4500}, {5400, 4500}, {5310, 5450}}, 62},
+    };
+    StoryPlay play;
+    play.start(0);
+    for (const auto& [map, way, next_map, ends_stage] : walks_through) {
+        SCOPED_TRACE(int(map));
+        ASSERT_EQ(current_map, map);
+        ASSERT_TRUE(play.ends_within(40 * 30));
+        play.step(30);
+        const u8 stage = stage_progress->stage;
+        for (const auto& [x, z, then] : way) {
+            for (u32 i = 0; i < 60 && !goes_to(play, x, z, 10); ++i) play.player().health = s8(100);
+            if (then == acts) {
+                play.step(2, {.held = pad_a});
+                play.step(100);
+            }
+            for (u32 shot = 0; then == fights && shot < 20 && event_map_entry_count(captains_class) != 0; ++shot)
+                for (const u16 fires : {0, 0, int(pad_a)}) play.step(10, {.held = u16(pad_r | fires)});
+        }
+        play.step(40);
+        if (ends_stage) {
+            ASSERT_TRUE(game_mode_bits.has(screen_is_updated));
+            EXPECT_EQ(current_screen, MenuScreen::stage_results);
+            EXPECT_EQ(stage_progress->stage, stage + 1);
+            play.step(2, {.held = pad_a});
+            play.step(60);
+        }
+        EXPECT_EQ(current_map, next_map);
+        EXPECT_EQ(stage_progress->health, 100);
+    }
+}
+
 TEST(Stories, PraiseEachExerciseOnce) {
     StoryPlay play;
     play.start(81);
@@ -109,58 +167,25 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
     EXPECT_EQ(stage_progress->starts_at_checkpoint, 1);
 }
 
-TEST(Stories, VictoryLeadsToTheCreditsAndTheTitle) {
-    constexpr u8 story_began = 130, last_cloak = 3;
-    for (const bool by_story : {true, false}) {
+TEST(Stories, VictoryLeadsToTheTitle) {
+    for (const bool in_story : {true, false}) {
         StoryPlay play;
         play.start(62);
-        game_flag_set(story_began, by_story);
-        play.step(10 * 30);
-        for (const u8 cloak : {u8(1), u8(2), last_cloak}) {
-            const Local<s16> first, count;
-            ASSERT_TRUE(saved_characters_find(first, count));
-            for (s32 i = *first; i < *first + *count; ++i)
-                if (character_placements[stage_progress->characters[i].placement].call_class == cloak)
-                    stage_progress->characters[i].health = s8(0);
-            event_trigger(EventTrigger::enemy_died, cloak);
-            play.step(30);
-        }
+        play.beat_the_falconer(in_story);
+        std::vector<MenuScreen> screens; // that somebody reads and leaves
         bool rolled = false;
-        for (u32 second = 0; second < 60 && !game_mode_bits.has(mode_title | screen_is_updated); ++second) {
+        for (u32 second = 0; second < 60 && !game_mode_bits.has(mode_title); ++second) {
             play.step(30);
             rolled |= screen2d_state == EventScreen::all_roll;
+            if (!game_mode_bits.has(screen_is_updated) || screen_fade_active()) continue;
+            if (screens.empty() || screens.back() != current_screen) screens.push_back(current_screen);
+            play.step(2, {.held = pad_a});
         }
-        EXPECT_EQ(rolled, by_story);
-        EXPECT_TRUE(game_mode_bits.has(by_story ? mode_title : screen_is_updated)) << "or results";
+        EXPECT_TRUE(game_mode_bits.has(mode_title));
+        EXPECT_EQ(rolled, in_story);
+        const std::vector results{MenuScreen::stage_results, MenuScreen::game_summary};
+        EXPECT_EQ(screens, in_story ? std::vector<MenuScreen>() : results);
     }
-}
-
-TEST(Stories, LeaveTheSameBehindWhereverTheyAreSkipped) {
-    StoryPlay play;
-    constexpr u32 never = 0xFFFF;
-    u32 last_frame = 0; // in which the scene ends
-    const auto end_of_scene = [&](u32 skipped_at) {
-        play.start(0);
-        constexpr u32 first = 5; // frames in which the script may still be about to run
-        for (u32 frame = 0; frame < 40 * 30 && (running_script_index != -1 || frame < first); ++frame) {
-            if (skipped_at == never && game_mode_bits.has(event_is_updated)) last_frame = frame;
-            play.step(1, {.held = u16(frame == skipped_at ? pad_start : 0)});
-        }
-        play.step(60);
-        std::map<std::string, u32> state{{"map", u32(current_map)},
-                                         {"mode", game_mode_bits},
-                                         {"fade", screen_fade->level},
-                                         {"scene", event_camera_on},
-                                         {"drawn", drawing_enabled}};
-        for (u32 i = 0; i < sizeof(EventProgress); i += 4)
-            state["progress " + std::to_string(i)] = *Ptr<u32>(event_progress.address + i);
-        return state;
-    };
-    const std::map<std::string, u32> watched = end_of_scene(never);
-    const u32 step = std::getenv("KESTRUN_LONG_TESTS") ? 1 : 23;
-    for (u32 frame = last_frame % step; frame <= last_frame; frame += step)
-        for (const auto& [what, value] : end_of_scene(frame))
-            EXPECT_EQ(value, watched.at(what)) << what << ", skipped at " << frame;
 }
 
 // --- pages -----------------------------------------------------------------------------------------------------------
@@ -173,12 +198,12 @@ TEST(TextPages, FitTheirPlace) {
         for (s32 page = 0; page < text_entry->page_count; ++page) {
             const Ptr<u8> place(text_entry.address + Ptr<u16>(text_entry.address)[page + 1]);
             const bool is_spoken = *place > 0 && *place < left_line;
+            const s32 room = *place == narration ? 216 /* between what the display shows */ : is_spoken ? 274 : 268;
             text_expand_placeholders(expanded_text, (place + 1).as<char>());
             s32 lines = 1;
             for (Ptr<char> line = expanded_text; *line != 0; ++line) {
                 if (line == expanded_text || *(line - 1) == '\n') {
-                    EXPECT_LE(text_measure_width(line, 0), is_spoken ? 274 : 268)
-                        << int(entry) << ": " << read_text(line);
+                    EXPECT_LE(text_measure_width(line, 0), room) << int(entry) << ": " << read_text(line);
                 }
                 lines += *line == '\n';
             }

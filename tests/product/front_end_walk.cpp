@@ -1,17 +1,25 @@
 /// From power-on to the main menu, as a player gets there, in the game's own time.
 #include "game/boot/boot.hpp"
+#include "game/events/text_pages.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
+#include "game/menus/menu_screens.hpp"
+#include "game/menus/menus.hpp"
+#include "game/saves/save_file.hpp"
 #include "game/sound/music_tracks.hpp"
+#include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/world/character.hpp"
 #include "libtrelix/cartridge.hpp"
 #include "product/scripted_presses.hpp"
 #include "tests/game/game_threads.hpp"
 #include "tests/support/game_screen.hpp"
+#include "tests/support/picture_sheet.hpp"
 #include "tests/support/sample_cartridge.hpp"
+#include "tests/support/steering.hpp"
 #include "vesperin/callbacks.hpp"
 
 using namespace game;
@@ -24,8 +32,6 @@ constexpr double steps_per_second = 60;
 class FrontEndWalk : public testing::Test {
 protected:
     FrontEndWalk() {
-        steps = 0;
-        GameThreads::tasks_end_at_once = true;
         vesperin::Callbacks callbacks;
         callbacks.input.get_connected_device_info = [](u32 pad) {
             return vesperin::ConnectedDevice{pad == 0 ? vesperin::Device::controller : vesperin::Device::none};
@@ -33,7 +39,7 @@ protected:
         callbacks.input.get_input = [](u32 pad, u16& buttons, float& x, float& y) {
             kestrun::PadState state;
             kestrun::play_scripted_presses(presses, double(steps) / steps_per_second, state);
-            buttons = state.buttons, x = state.stick_x, y = state.stick_y;
+            buttons = state.buttons, x = state.stick_x + stick_x, y = state.stick_y + stick_y;
             return pad == 0;
         };
         vesperin::set_callbacks(callbacks);
@@ -45,18 +51,31 @@ protected:
             ++steps;
         };
         trelix::release_rom_image(sample_cartridge());
+        switch_on();
     }
     ~FrontEndWalk() override {
         on_step = nullptr;
         hooks = {};
     }
 
+    /// As a new program begins, with the files that the last one has left.
+    void switch_on() {
+        vesperin::set_placeholder_vi_state(false); // the last game's video mode goes with its memory
+        screen.reset();
+        threads.reset();
+        threads.emplace();
+        screen.emplace();
+        GameThreads::tasks_end_at_once = true;
+        steps = 0;
+        is_over = false;
+    }
+
     /// Calls with the time before each of the game's steps; what the last one drew lies in memory then.
     void play(const char* script, double seconds, std::function<void(double)> look) {
         presses = kestrun::parse_scripted_presses(script);
         on_step = std::move(look);
-        threads.start(10, game_boot_entry);
-        for (u32 waited = 0; steps < u32(seconds * steps_per_second); ++waited) {
+        threads->start(10, game_boot_entry);
+        for (u32 waited = 0; !is_over && steps < u32(seconds * steps_per_second); ++waited) {
             ASSERT_LT(waited, 20000u) << "the game stands still";
             const u32 before = steps;
             vesperin::update_vi(GameThreads::vi);
@@ -85,17 +104,61 @@ protected:
     Picture last_frame() {
         std::vector<vesperin::OSTask> tasks = GameThreads::started;
         std::erase_if(tasks, [](const vesperin::OSTask& task) { return task.type != vesperin::OSTask::graphics; });
-        return screen.show(std::span(tasks).last(2));
+        return screen->show(std::span(tasks).last(2));
     }
 
-    GameThreads threads;
-    GameScreen screen;
+    /// A place on the way: once it is reached, its presses take the place of the last ones.
+    struct Stop {
+        const char* name;
+        std::function<bool()> reached;
+        const char* presses;
+        bool is_shown = false;
+        std::optional<std::pair<float, float>> goal = {}; // on the floor plan, to which the player walks then
+    };
+    /// Goes from stop to stop, and returns the pictures of those that are shown.
+    PictureSheet walk(const std::vector<Stop>& stops, double longest) {
+        constexpr u32 long_enough = 30; // steps to look, until all has faded in
+        PictureSheet sheet(4);
+        size_t next = 0;
+        u32 looked = 0;
+        screen->start();
+        play("", longest, [&](double seconds) {
+            if (is_over) return;
+            push_stick(next > 0 ? stops[next - 1].goal : std::nullopt);
+            const Stop& stop = stops[next];
+            if (looked == 0 && !stop.reached()) return;
+            if (stop.is_shown) {
+                if (looked == long_enough - 5) whole_clears = 0; // nobody has seen the frames before
+                if (++looked < long_enough) return;
+                sheet.add(last_frame());
+                looked = 0;
+            }
+            presses = kestrun::parse_scripted_presses(stop.presses);
+            for (kestrun::ScriptedPress& press : presses) press.start += seconds;
+            is_over = ++next == stops.size();
+        });
+        EXPECT_TRUE(is_over) << "it doesn't come to: " << stops[std::min(next, stops.size() - 1)].name;
+        return sheet;
+    }
+
+    std::optional<GameThreads> threads;
+    std::optional<GameScreen> screen;
 
 private:
+    using Goal = std::optional<std::pair<float, float>>;
+    static void push_stick(const Goal& goal) {
+        const HeldPad push =
+            goal && player_records[0] && cameras[0] ? push_toward(goal->first, goal->second) : HeldPad();
+        stick_x = float(push.stick_x) / 80;
+        stick_y = float(push.stick_y) / 80;
+    }
+
     static inline std::vector<kestrun::ScriptedPress> presses;
     static inline std::atomic<u32> steps = 0;
     static inline std::atomic<bool> looking = false, in_stage = false; // paused stages are stages too
     static inline std::function<void(double)> on_step;
+    static inline std::atomic<bool> is_over = false;
+    static inline std::atomic<float> stick_x = 0, stick_y = 0; // besides the presses
 };
 
 TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
@@ -115,7 +178,7 @@ TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
         {"next_entry", 11.7, no_track, at_once},
         {"two_entries_back", 12.8, no_track, at_once},
     };
-    screen.start();
+    screen->start();
     const auto* stop = stops;
     play("start@7.5,start@9,dd@11.3,du@11.8,du@12.3", 12.9, [&](double seconds) {
         if (seconds > 0 && seconds < 0.1) last_frame(); // these clear the border too, and nobody does so again
@@ -163,6 +226,92 @@ TEST_F(FrontEndWalk, ComesBackFromEachEntryOfTheMenu) {
                                "dd@18.9,a@19.2," +                             // training
                                quits(21.5);
     EXPECT_EQ(states(script.c_str(), 27), "6 4 9 10 11 36 12 13 map0 10 12 22 16 30 22 12 15 12 17 map81 10");
+}
+
+// --- saved games -----------------------------------------------------------------------------------------------------
+
+bool is_at(State state, u32 frames = 30) { return front_end->state == state && front_end->counter >= frames; }
+bool plays(u8 map) {
+    return current_map == map && game_mode_bits == (mode_play | play_is_updated) && player_records[0] &&
+           screen_fade->level == 0;
+}
+bool shows(MenuId menu) { return top_menu_is(menu) && menu_fade == MenuFade::over; }
+
+/// All that a saved game holds, but the time.
+struct SavedGame {
+    std::array<u8, 0x74> progress;
+    std::array<u8, 0x2BE> options;
+    std::array<s32, 3> in_her_hands;
+
+    SavedGame() {
+        std::ranges::copy_n(stage_progress->bytes, progress.size(), progress.begin());
+        std::ranges::copy_n(game::options->bytes, options.size(), options.begin());
+        const Character& her = *player_records[0];
+        in_her_hands = {her.weapon, her.health, stage_progress->difficulty};
+    }
+};
+
+TEST_F(FrontEndWalk, ASavedGameGoesOnInANewProgram) {
+    constexpr u8 yard = 0, hall = 16, cellar = 17;
+    const auto menu = [](MenuId id) { return [id] { return shows(id); }; };
+    const auto come_into_the_chambers = [] {
+        if (!plays(yard) || player_records[0]->position->z < 4400) return false;
+        next_map = hall;
+        entrance = 1;
+        map_change_pending = true;
+        return true;
+    };
+    std::optional<SavedGame> saved, loaded;
+    const auto look = [](std::optional<SavedGame>& game) {
+        return [&game] {
+            if (!plays(cellar)) return false;
+            game.emplace();
+            return true;
+        };
+    };
+
+    const PictureSheet first = walk(
+        {
+            {"the first logo", [] { return is_at(State::first_logo); }, "start@0"},
+            {"the title", [] { return is_at(State::title); }, "start@0"},
+            {"the pak's file is made", [] { return is_at(State::dialog); }, "", true},
+            {"the main menu", [] { return is_at(State::main_menu); }, "dd@0,dd@0.4,a@0.8", true},
+            {"the options", menu(MenuId::options), "a@0.2", true},
+            {"difficulties", menu(MenuId::difficulties), "a@0.2", true},
+            {"of a new game", menu(MenuId::difficulty_value), "dd@0.2,a@0.6,b@1.2", true},
+            {"the options again", menu(MenuId::options), "dd@0.2,a@0.6"},
+            {"sound", menu(MenuId::sound), "a@0.2,sl@0.6+0.3,a@1.2,dd@1.6,dd@2,a@2.4,dd@2.8,a@3.2,b@3.8,b@5", true},
+            {"the main menu again", [] { return is_at(State::main_menu, 60); }, "du@0,du@0.4,a@0.8", true},
+            {"the first scene", [] { return game_mode_bits.has(event_is_updated) && current_map == yard; }, "start@2"},
+            {"the yard", [] { return plays(yard); }, "r@0+3,a@1,a@1.6,a@2.2,su@3.5+5", true},
+            {"the way through the hall", come_into_the_chambers, ""},
+            {"the chambers", [] { return plays(hall); }, "", true, {{5800, 6200}}},
+            {"the switch", [] { return player_records[0]->position->x > 5750; }, "a@1.5", false, {{5920, 6200}}},
+            {"the way down", [] { return text_page_is_shown(); }, "", false, {{5850, 6620}}},
+            {"results", [] { return current_screen == MenuScreen::stage_results && screen_fade->level == 0; }, "a@2",
+             true},
+            {"the question", menu(MenuId::save_question), "a@0.5", true},
+            {"the slots", menu(MenuId::slots_to_save), "dd@0.2,a@0.7", true},
+            {"the next stage", look(saved), "start@0.5", true},
+        },
+        90);
+    switch_on();
+    const PictureSheet second = walk(
+        {
+            {"the first logo", [] { return is_at(State::first_logo); }, "start@0"},
+            {"the title", [] { return is_at(State::title); }, "start@0"},
+            {"the main menu", [] { return is_at(State::main_menu); }, "a@0"},
+            {"going on", [] { return is_at(State::continue_menu); }, "a@0", true},
+            {"the slots", menu(MenuId::slots_to_load), "a@0.5", true},
+            {"the stage again", look(loaded), "", true},
+        },
+        40);
+    expect_reference_picture(first.sheet(), "game_is_saved.png", "product");
+    expect_reference_picture(second.sheet(), "game_is_loaded.png", "product");
+    ASSERT_TRUE(saved && loaded);
+    EXPECT_EQ(saved->progress, loaded->progress);
+    EXPECT_EQ(saved->options, loaded->options);
+    EXPECT_EQ(saved->in_her_hands, loaded->in_her_hands);
 }
 
 } // namespace

@@ -13,9 +13,13 @@
 #pragma once
 
 #include "cartridge/scripts/story.hpp"
+#include "game/events/game_flags.hpp"
 #include "game/events/scripts.hpp"
 #include "game/events/text_pages.hpp"
+#include "game/events/triggers.hpp"
 #include "game/events/waits.hpp"
+#include "game/world/map_memory.hpp"
+#include "game/world/placements.hpp"
 #include "tests/support/stage_play.hpp"
 
 class StoryPlay : public StagePlay {
@@ -40,5 +44,21 @@ public:
     bool ends_within(u32 steps) {
         for (; steps > 0 && game::running_script_index != -1; --steps) step();
         return game::running_script_index == -1;
+    }
+
+    /// On the roof: all three cloaks, one after the other. Credits follow when he has come there through the story.
+    void beat_the_falconer(bool in_story) {
+        using namespace game;
+        constexpr u8 story_began = 130, last_cloak = 3;
+        game_flag_set(story_began, in_story);
+        step(10 * 30);
+        const Local<s16> first, count;
+        for (u8 cloak = 1; cloak <= last_cloak && saved_characters_find(first, count); ++cloak) {
+            for (s32 i = *first; i < *first + *count; ++i)
+                if (character_placements[stage_progress->characters[i].placement].call_class == cloak)
+                    stage_progress->characters[i].health = s8(0);
+            event_trigger(EventTrigger::enemy_died, cloak);
+            if (cloak != last_cloak) step(30);
+        }
     }
 };
