@@ -338,18 +338,18 @@ TEST(PlayerActions, FireInTheFrameOfThePress) {
     EXPECT_EQ(count(callback<muzzle_flash_update>), flashes + 1);
 }
 
-/// The wall's ends are at x 4900 and 5100; the straw man stands behind it.
+/// The wall's ends are at x 4900 and 5100.
 TEST(PlayerActions, FireFromCover) {
     const struct {
         const char* name;
-        float x, heading;
+        float x;
         u16 held;
-    } cases[]{{"right end", 5045, 0, 0}, {"left end", 4965, 0, 0}, {"right end, crouched", 5045, 0, pad_z}};
+    } cases[]{{"right end", 5045, 0}, {"left end", 4965, 0}, {"right end, crouched", 5045, pad_z}};
     Play play;
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const HeldPad down{.held = c.held}, lean{.held = u16(c.held | pad_r)}, shoot{.held = u16(lean.held | pad_a)};
-        play.start_at(training, {c.x, 0, 4955}, c.heading);
+        play.start_at(training, {c.x, 0, 4955}, 0);
         play.step(1, act);
         play.step(30, down);
         ASSERT_TRUE(her().flags.has(Character::at_wall));
@@ -560,7 +560,7 @@ TEST(PlayerActions, LeaveTimeInAFrameOfManyShots) {
             play.step(30);
             const Point place = *her().position;
             const auto owner = by_enemy ? put_enemy(place).slot.value() : her().slot.value();
-            // Casings share their records with what people carry.
+            // Casings share their records with what people carry, and with ripples on water.
             for (auto slot = update_head.value(); slot;) {
                 const auto next = slot->updates->next.value();
                 if (slot->kind == small_effects) object_free(slot);
