@@ -43,7 +43,8 @@ MapPlan great_hall() {
 
     put_lamp(plan, hall, {5000, 500, 5000}); // the chandelier
 
-    put_camera(plan, hall, "the foot of the stairs", {4310, 5420, 4600, 5690}, 0, 40, {5050, 380, 5350});
+    // The eye glides in a straight line: between the pillars and this corner nothing is in its way.
+    put_camera(plan, hall, "the corner with the jars", {5760, 4310, 5990, 4700}, 0, 40, {5400, 380, 5060});
     put_camera(plan, hall, "the corner by the turret", {5600, 5400, 5990, 5690}, Zone::fixed_camera, 41,
                {5650, 380, 4850}, 25, 10);
     // Seen from whoever is there.

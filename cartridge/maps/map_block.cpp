@@ -152,8 +152,8 @@ void MapPlan::check() const {
         const auto test = [&](int x, int z, int to_x, int to_z) {
             const int y = height_at(i, x, z);
             const auto goes_on = [&](const Floor& floor) {
-                return has(floor.plot, to_x, to_z) &&
-                       std::abs(height_at(int(&floor - floors.data()), to_x, to_z) - y) < step;
+                const int height = height_at(int(&floor - floors.data()), to_x, to_z);
+                return has(floor.plot, to_x, to_z) && y > height - step && y < height + floor.lifted + step;
             };
             const auto stops = [&](const Wall& wall) {
                 const int base = floors[size_t(wall.floor)].height;

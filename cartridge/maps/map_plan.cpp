@@ -1,5 +1,7 @@
 #include "cartridge/maps/map_plan.hpp"
 
+#include "game/props/prop_kinds.hpp"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
@@ -331,6 +333,35 @@ void MapPlan::stairs(int lower, int upper, Plot plot, Side uphill, Material mate
         }
         block(lower, wall, rise + parapet, material);
     }
+}
+
+PropPlacement& MapPlan::lift(int lower, int upper, Plot plot, Side side, int route_id) {
+    constexpr int thickness = 10, sunk = 6; // in the floor
+    const Floor ground = floors[size_t(lower)];
+    const int top = floors[size_t(upper)].height, x = (plot.left + plot.right) / 2, z = (plot.top + plot.bottom) / 2;
+    if (runs_along_x(side)) cut(upper, side, place_of(plot, side), plot.left, plot.right, INT32_MAX);
+    else cut(upper, side, place_of(plot, side), plot.top, plot.bottom, INT32_MAX);
+
+    constexpr u16 stops = game::RoutePoint::waits | game::RoutePoint::triggers;
+    route(route_id, {{x, z, ground.height - sunk, stops}, {x, z, top - sunk, stops}});
+    PropPlacement& made = prop(lower, {x, ground.height - sunk, z},
+                               {(plot.right - plot.left) / 2, thickness, (plot.bottom - plot.top) / 2}, PropKind::lift);
+    constexpr u8 to_and_fro = 1;
+    made.flags = PropPlacement::hears_messages | to_and_fro;
+    made.behaviour = PropPlacement::is_damaged;
+    made.item = u8(route_id);
+
+    floor({.name = "the lift to " + floors[size_t(upper)].name,
+           .area = ground.area,
+           .plot = plot,
+           .height = ground.height + thickness - sunk,
+           .material = Material::wood,
+           .lifted = top - ground.height,
+           .drawn = false,
+           .flags = Zone::holds_object,
+           .thing = int(props.size()) - 1,
+           .linked = ground.linked != -1 ? ground.linked : upper});
+    return made;
 }
 
 void MapPlan::ledge(int platform, Side side, int from, int to) {

@@ -80,7 +80,8 @@ public:
         Plot plot{};
         int height = 0; // of a slope, that of its lower end
         Material material = Material::stone;
-        int rise = 0; // a slope goes up by this much
+        int rise = 0;   // a slope goes up by this much
+        int lifted = 0; // and a lift, with its floor
         Side uphill = Side::top;
         int walls = 320;        // height of those that are put round it
         std::vector<Side> open; // sides that get none
@@ -108,6 +109,9 @@ public:
     void pillar(int floor, Plot plot, int height, Material material = Material::stone);
     /// Steps from a floor up to a platform or gallery, from whose railing they take a piece.
     void stairs(int lower, int upper, Plot plot, Side uphill, Material material = Material::stone);
+    /// A lift that goes to and fro between two floors, along a route of this id. At the side where the upper one lies
+    /// it takes a piece from its railing. It waits at both ends until a script starts it again.
+    game::PropPlacement& lift(int lower, int upper, Plot plot, Side side, int route);
     /// A place without a railing, from where one can drop.
     void ledge(int platform, Side side, int from, int to);
 

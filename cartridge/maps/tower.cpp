@@ -53,13 +53,9 @@ MapPlan tower() {
 
     put_script_zone(plan, first, "at the head of the stairs", {4420, 4620, 4680, 4820}, 2);
 
-    plan.route(0x30, {{4800, 5000}, {4800, 5000, storey}});
-    PropPlacement& lift = plan.prop(ground, {4800, 0, 5000}, {60, 10, 60}, PropKind::lift);
+    PropPlacement& lift = plan.lift(ground, first, {4740, 4840, 4860, 4960}, Side::top, 0x30);
     lift.model = PropModel::lift;
-    lift.flags = PropPlacement::hears_messages | 1; // to and fro without end
-    lift.behaviour = PropPlacement::is_damaged;
-    lift.options = u16(0x0200);
-    lift.item = u8(0x30);
+    lift.options = u16(0x0100); // not too fast
     lift.key = u8(0x20);
     put_usable(plan, ground, {5550, 0, 4700}, 90, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through,
                0x21);

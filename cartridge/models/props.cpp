@@ -172,6 +172,15 @@ Solid lift() {
     }
     return lift;
 }
+/// On a casing that is in the floor until it goes up: nobody gets under it.
+Solid lift_on_casing() {
+    constexpr float height = 280;
+    Solid lift = cartridge::lift();
+    lift.box(dark_oak, {-54, -height, -54}, {54, 2, 54});
+    for (const float x : {-57.0f, 51.0f})
+        for (const float z : {-57.0f, 51.0f}) lift.box(dark_iron, {x, -height, z}, {x + 6, 0, z + 6});
+    return lift;
+}
 Solid switch_box() {
     Solid box;
     box.box(dark_iron, {-14, 0, -10}, {14, 80, 10});
@@ -320,7 +329,7 @@ Bytes props_block() {
     put(PropModel::jar, jar());
     put(PropModel::sherds, sherds());
     put_pane(block);
-    put(PropModel::lift, lift());
+    put(PropModel::lift, lift_on_casing());
     put(PropModel::switch_box, switch_box());
     put(PropModel::bundle, bundle());
     put(PropModel::turret, turret());

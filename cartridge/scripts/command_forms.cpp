@@ -96,7 +96,7 @@ const std::map<std::string_view, ConditionForm>& condition_forms() {
         {"alarm", happened(EventTrigger::alarm_raised, "who route")},
         {"beam_touched", happened(EventTrigger::beam_touched, "key")},
         {"object_tried", happened(EventTrigger::object_tried, "key")},
-        {"lift_arrived", happened(EventTrigger::lift_arrived, "value")},
+        {"lift_arrived", happened(EventTrigger::lift_arrived, "route point")},
         {"opponent", happened(EventTrigger::opponent_changed, "opponent")},
         {"player_died", happened(EventTrigger::player_died, "")},
     };

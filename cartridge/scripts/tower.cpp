@@ -7,6 +7,9 @@ extern const StoryText tower_story{__FILE__, __LINE__, R"(
 page up_there told
   Wings, up there. Slow ones.
 
+name goods_lift 0x20
+name its_route 0x30
+
 script way_to_the_roof = 1
   when in_zone 1
   scene stage_ends
@@ -16,6 +19,18 @@ script first_gallery = 2
   when in_zone 2
   checkpoint 1
   say 3s up_there
+
+script lift_begins
+  when minutes 0
+  prop goods_lift start
+script lift_is_down again
+  when lift_arrived its_route 0
+  wait 3s
+  prop goods_lift start
+script lift_is_up again
+  when lift_arrived its_route 1
+  wait 3s
+  prop goods_lift start
 )"};
 
 } // namespace cartridge

@@ -119,9 +119,7 @@ static void take_lock_presses(Ptr<ObjectSlot> slot) {
 /// Hands the eye, what it looks at, and its direction to whoever draws.
 static void show(const Camera& camera, const Character& him) {
     const Point eye = *camera.position, target = *camera.target;
-    player_eye_set(eye.x,
-                   eye.y + camera.height_offset + camera.platform_height + camera.near_height + camera.height_to_lose,
-                   eye.z, camera.view);
+    player_eye_set(eye.x, height_of_eye(camera, him), eye.z, camera.view);
     player_target_set(target.x, float(ducking_of_target * camera.height_offset + target.y + camera.near_height),
                       target.z, camera.view);
     place_matrix(camera);

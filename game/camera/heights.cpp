@@ -3,8 +3,15 @@
 #include "game/world/areas.hpp"
 #include "game/world/character.hpp"
 #include "game/world/character_states.hpp"
+#include "game/world/zones.hpp"
+
+#include <algorithm>
 
 namespace game {
+
+static float own_height(const Camera& camera) {
+    return camera.position->y + camera.height_offset + camera.platform_height + camera.height_to_lose;
+}
 
 void camera_near_height(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
@@ -12,6 +19,25 @@ void camera_near_height(Ptr<ObjectSlot> slot) {
     const NearHeight& constants = *near_height;
     const float distance = camera.distance;
     camera.near_height = distance <= constants.reach ? float(constants.highest - distance * constants.share) : 0.0f;
+
+    // It may still duck while he stands up, but never into his hair.
+    constexpr float hair = 30, width = 25, slope = 2;
+    const float least = followed_by(slot)->joints[Bone::head].y + hair - slope * std::max(distance - width, 0.0f);
+    if (distance <= constants.reach)
+        camera.near_height = std::max(camera.near_height.value(), least - own_height(camera));
+}
+
+float height_of_eye(const Camera& camera, const Character& him) {
+    constexpr float storey = 100, room = 20;
+    const float height = own_height(camera) + camera.near_height;
+    const Local<Vector> eye;
+    *eye = {camera.position->x, height, camera.position->z};
+    const Local<s16> zone;
+    if (!group_records_collect(eye, him.area, zone, true)) return height;
+    // Below a gallery there is room. Stairs and banks are solid.
+    const float ground = zone_floor(*zone, eye);
+    const bool is_gallery = !stage_zones[u32(*zone)].flags.has(Zone::stairs) && ground - him.position->y > storey;
+    return is_gallery ? height : std::max(height, ground + room);
 }
 
 static void duck(const Camera& camera, const DuckingStep& way, float lowest) {

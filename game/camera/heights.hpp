@@ -15,6 +15,9 @@ GUEST_ROUTINE(0x800379E4, camera_headroom_offset);
 void camera_level_height_offset(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x800374FC, camera_level_height_offset);
 
+/// How high the eye is in the picture: all of these, but never in the ground.
+float height_of_eye(const Camera& camera, const Character& character);
+
 union NearHeight {
     u8 bytes[24];
     Field<0x00, double> reach;

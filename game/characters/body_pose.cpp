@@ -46,17 +46,6 @@ void place_lower_points(const Character& character, Ptr<Vector> points, float he
     for (s32 i = 1; i < 4; ++i) points[i] = matrix_point(Point(points[i]));
 }
 
-float zone_floor(s16 index, Ptr<Vector> place) {
-    constexpr u8 lift = 48;
-    const Zone& zone = stage_zones[u32(index)];
-    if (zone.flags.has(Zone::slope)) return group_record_apply_offset(place, index);
-    if (zone.flags.has(Zone::holds_object) && zone.object) {
-        const Prop& prop = *zone.object->record.as<Prop>();
-        if (prop.kind == lift) return prop.position->y + prop.size->y;
-    }
-    return zone.height;
-}
-
 /// The floor under a point, as one who stands where the figure does sees it. Without a zone there it is the figure's
 /// own height.
 float floor_under(const Character& character, Point point) {

@@ -20,11 +20,15 @@ template <u32 Address, u32 Count> Ptr<DisplayCommand> physical(GlobalArray<Addre
     return Ptr<DisplayCommand>(physical(Address));
 }
 
-bool has_one_view() { return player_mode_bits.has(one_player) || game_mode_bits.has(mode_screen | mode_title); }
+DisplayCommand scissor_of(const ViewArea& area) {
+    const auto quarters_of = [](float pixels) { return u32(to_s32(pixels * 4.0f)); };
+    return gfx::scissor(quarters_of(area.left), quarters_of(area.top), quarters_of(area.right),
+                        quarters_of(area.bottom));
+}
 
 void render_views(Ptr<ViewMatrices> matrices, s16 layers) {
     constexpr float normal = 1.3333334f, twice_as_wide = 2.6666667f;
-    if (has_one_view()) {
+    if (!screen_is_divided()) {
         view_render(matrices, 0, whole_screen, normal, layers);
     } else if (player_mode_bits.has(two_players)) {
         for (s16 view = 0; view < 2; ++view) view_render(matrices, view, halves, twice_as_wide, layers);
@@ -145,13 +149,14 @@ void view_render(Ptr<ViewMatrices> matrices, s16 view, s16 split, float aspect, 
     append(main_gfx_pointer, {gfx::viewport(viewports + place), gfx::colour_dither(gfx::bayer)});
     view_setup_camera(matrices, view, aspect);
 
-    const ViewArea& area = view_areas[place];
-    const auto quarters_of = [](float pixels) { return u32(to_s32(pixels * 4.0f)); };
-    append(main_gfx_pointer, {gfx::call(view_setup_list),
-                              gfx::scissor(quarters_of(area.left), quarters_of(area.top), quarters_of(area.right),
-                                           quarters_of(area.bottom)),
-                              gfx::pipe_sync()});
+    append(main_gfx_pointer, {gfx::call(view_setup_list), scissor_of(view_areas[place]), gfx::pipe_sync()});
     object_draw_walk(layers);
+}
+
+bool screen_is_divided() { return !player_mode_bits.has(one_player) && !game_mode_bits.has(mode_screen | mode_title); }
+DisplayCommand view_scissor() {
+    if (!screen_is_divided()) return scissor_of(view_areas[whole_screen]);
+    return scissor_of(view_areas[(player_mode_bits.has(two_players) ? halves : quarters) + view_index]);
 }
 
 void view_setup_camera(Ptr<ViewMatrices> matrices, s16 view, float aspect) {

@@ -55,6 +55,9 @@ void view_render(Ptr<ViewMatrices> matrices, s16 view, s16 split, float aspect, 
 GUEST_ROUTINE(0x80026A10, view_render);
 void view_setup_camera(Ptr<ViewMatrices> matrices, s16 view, float aspect);
 GUEST_ROUTINE(0x800262FC, view_setup_camera);
+/// Whether several views share the screen, and what keeps drawing within the one whose turn it is.
+bool screen_is_divided();
+DisplayCommand view_scissor();
 
 inline constexpr Global<0x80104528, FixedMatrix> fixed_identity_matrix; // for models whose points are the world's
 

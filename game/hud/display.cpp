@@ -145,10 +145,7 @@ void hud_object_update(Ptr<ObjectSlot>) {
 void hud_object_draw(Ptr<ObjectSlot>) {
     gfx_begin_2d(list);
     hooks.hud_begin_draw();
-    // Nobody clears the border around the view: marks and casings would leave their traces there.
-    const ViewArea& view = view_areas[0];
-    const auto quarters = [](float pixels) { return u32(pixels * 4); };
-    append(list, {gfx::scissor(quarters(view.left), quarters(view.top), quarters(view.right), quarters(view.bottom))});
+    append(list, {view_scissor()}); // nobody clears the border, where marks and casings would leave their traces
     if (plays_alone()) {
         const s16 camera_mode = cameras[0] ? s16(cameras[0]->mode) : s16(Camera::follows);
         if (!game_mode_bits.has(mode_event) && !event_camera_on) draw_elements(camera_mode == Camera::at_gun);

@@ -21,9 +21,48 @@ const Route& route_of(const Prop& lift) { return stage_routes[u32(s16(lift.opaci
 const RoutePoint& point_of(const Prop& lift, s32 number) { return route_points[u32(route_of(lift).first + number)]; }
 Point place_of(const RoutePoint& point) { return {float(point.x), float(point.y), float(point.z)}; }
 
+// --- who stands on it ------------------------------------------------------------------------------------------------
+
+float top_of(const Prop& lift) { return lift.position->y + lift.size->y; }
+
+Ptr<Zone> floor_of(Ptr<ObjectSlot> lift) {
+    for (s16 i = 0; i < zone_count; ++i) {
+        const Zone& zone = stage_zones[u32(i)];
+        if (zone.flags.has(Zone::holds_object) && zone.object == lift) return pointer_to(zone);
+    }
+    return null;
+}
+
+bool is_over(const Zone& floor, Point place) {
+    const Vector &low = *floor.box->low, &high = *floor.box->high;
+    return place.x >= low.x && place.x <= high.x && place.z >= low.z && place.z <= high.z;
+}
+bool is_level(float a, float b) {
+    constexpr float step = 30;
+    return std::abs(a - b) <= step;
+}
+
+/// The lift's zone and all who stand there go with it.
+void carry(Ptr<ObjectSlot> slot, Point by) {
+    const Prop& lift = *slot->record.as<Prop>();
+    const Ptr<Zone> floor = floor_of(slot);
+    if (!floor) return;
+    for (u32 i = 0; i < characters.count; ++i) {
+        const Character& character = characters[i];
+        const Point foot = *character.position;
+        if (character.role != Character::free && is_over(*floor, foot) && is_level(foot.y, top_of(lift)))
+            *character.position = moved(foot, by);
+    }
+    *floor->box->low = moved(*floor->box->low, {by.x, 0, by.z});
+    *floor->box->high = moved(*floor->box->high, {by.x, 0, by.z});
+}
+
+// --- its way ---------------------------------------------------------------------------------------------------------
+
 /// What is linked to a lift goes with it.
 void move_both(Ptr<ObjectSlot> slot, Point by) {
     const Prop& lift = *slot->record.as<Prop>();
+    carry(slot, by);
     *lift.position = moved(*lift.position, by);
     if (!slot->owner) return;
     const Body& linked = *slot->owner->record.as<Body>();
@@ -55,6 +94,34 @@ s16 route_index(u8 id) {
     return 0;
 }
 
+std::optional<bool> lift_edge_stops(const Character& character, Ptr<ObjectSlot> lift) {
+    const Ptr<Zone> floor = floor_of(lift);
+    if (!floor) return {};
+    const Point foot = *character.position, way = *character.motion;
+    const bool lift_is_level = is_level(foot.y, top_of(*lift->record.as<Prop>())), is_there = is_over(*floor, foot);
+
+    const auto may_stand = [&](float x, float z) {
+        const Local<Vector> place;
+        *place = {x, foot.y, z};
+        if (is_over(*floor, *place)) return lift_is_level || is_there;
+        if (!is_there || !lift_is_level) return true;
+        const Local<s16> beyond;
+        return group_records_collect(place, character.area, beyond, true) &&
+               is_level(foot.y, zone_floor(*beyond, place));
+    };
+    const auto may_go = [&](float x, float z) { // with a bit of floor before his feet
+        constexpr float room = 15;
+        const auto further = [](float step) { return step == 0 ? 0 : step + std::copysign(room, step); };
+        const float next_x = foot.x + x, next_z = foot.z + z, far_x = foot.x + further(x), far_z = foot.z + further(z);
+        return may_stand(far_x, next_z) && may_stand(next_x, far_z) && may_stand(far_x, far_z);
+    };
+    if (may_go(way.x, way.z)) return false;
+    if (may_go(way.x, 0)) character.motion->z = 0.0f;
+    else if (may_go(0, way.z)) character.motion->x = 0.0f;
+    else character.motion->x = character.motion->z = 0.0f;
+    return true;
+}
+
 void lift_place_at_end(const Prop& lift) {
     const Route& route = route_of(lift);
     if (route.id == Route::none || route.count == 0) return;
@@ -62,10 +129,9 @@ void lift_place_at_end(const Prop& lift) {
     lift.step = ends;
 }
 
-void prop_lift_update(Ptr<ObjectSlot> slot) {
+static void go_on(Ptr<ObjectSlot> slot) {
     const Ptr<Prop> pointer = slot->record.as<Prop>();
     const Prop& lift = *pointer;
-    if (!(prop_memory(lift.memory) & PropMemory::runs) || route_of(lift).id == Route::none) return;
     const Vector& way = *lift.motion;
     const Point target = *lift.home;
     switch (lift.step) {
@@ -102,6 +168,12 @@ void prop_lift_update(Ptr<ObjectSlot> slot) {
     object_bounds_update(slot);
     object_matrix_build(pointer.as<ModelRecord>());
     footprint_place(*lift.body);
+}
+
+void prop_lift_update(Ptr<ObjectSlot> slot) {
+    const Prop& lift = *slot->record.as<Prop>();
+    if (prop_memory(lift.memory) & PropMemory::runs && route_of(lift).id != Route::none) go_on(slot);
+    if (const Ptr<Zone> floor = floor_of(slot)) floor->height = s16(std::lround(top_of(lift)));
 }
 
 void prop_route_step(Ptr<ObjectSlot> slot, s32 state_at_restart) {

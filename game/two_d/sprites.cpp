@@ -125,7 +125,10 @@ void draw_tile(Ptr<Ptr<DisplayCommand>> list, const Sprite2D& sprite, Span colum
 } // namespace
 
 void gfx_begin_2d(Ptr<Ptr<DisplayCommand>> list) { append(list, {gfx::call(begin_2d_list)}); }
-void gfx_end_2d(Ptr<Ptr<DisplayCommand>> list) { append(list, {gfx::call(end_2d_list)}); }
+void gfx_end_2d(Ptr<Ptr<DisplayCommand>> list) {
+    append(list, {gfx::call(end_2d_list)});
+    if (screen_is_divided()) append(list, {view_scissor()}); // that list opens the whole picture
+}
 
 void sprite_draw(Ptr<Ptr<DisplayCommand>> list, Ptr<Sprite2D> sprite) {
     fade(*sprite);

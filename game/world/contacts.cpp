@@ -2,6 +2,7 @@
 
 #include "game/characters/damage.hpp"
 #include "game/math/plan_geometry.hpp"
+#include "game/props/lifts.hpp"
 #include "game/sound/requests.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/place_sounds.hpp"
@@ -30,6 +31,11 @@ bool bumps_into(const ObjectSlot& slot, const Body& body, const ObjectSlot& othe
              (body.presence.has(Body::passes_characters) || other.presence.has(Body::passes_characters)));
 }
 
+bool is_lift(Ptr<ObjectSlot> slot) {
+    const Prop& thing = *slot->record.as<Prop>();
+    return slot->role == target_role && thing.role == prop_thing && thing.kind == PropKind::lift;
+}
+
 void hurt_by_touch(Ptr<ObjectSlot> slot, Ptr<ObjectSlot> other) {
     enum HotFlag : u8 { hurts = 0x08, throws_back = 0x2E };
     constexpr s32 harm = 10;
@@ -56,6 +62,12 @@ u32 character_object_contact_damage(Ptr<ObjectSlot> slot) {
 
     u32 touched = 0;
     const auto meet = [&](Ptr<ObjectSlot> other) {
+        if (other && is_lift(other)) {
+            if (const std::optional<bool> stopped = lift_edge_stops(character, other)) {
+                touched |= *stopped;
+                return;
+            }
+        }
         if (!other || !same_height(body, *other->record.as<Body>()) || !object_contact_test(slot, other)) return;
         touched = 1;
         hurt_by_touch(slot, other);

@@ -23,8 +23,8 @@ static s16 best_zone(Ptr<Vector> place, bool heights, s32 count, auto zone_at) {
         const Zone& zone = stage_zones[u32(index)];
         if (!group_record_in_box(place, pointer_to(zone), heights)) continue;
         const Vector &low = *zone.box->low, &high = *zone.box->high;
-        const float ground = zone.flags.has(Zone::slope) ? group_record_apply_offset(place, index) : float(zone.height);
-        const float value = heights ? (high.x - low.x) * (high.z - low.z) : std::abs(ground - place->y);
+        const float value =
+            heights ? (high.x - low.x) * (high.z - low.z) : std::abs(zone_floor(index, place) - place->y);
         if (best == -1 || value < least) {
             best = index;
             least = value;
@@ -53,6 +53,11 @@ float group_record_apply_offset(Ptr<Vector> place, s16 index) {
     if (!along_x && !along_z) return zone.b;
     if (zone.b == 0) return 0;
     return along_x ? -(place->x * zone.a + zone.c) / zone.b : -(place->z * zone.c + zone.a) / zone.b;
+}
+
+float zone_floor(s16 index, Ptr<Vector> place) {
+    const Zone& zone = stage_zones[u32(index)];
+    return zone.flags.has(Zone::slope) ? group_record_apply_offset(place, index) : float(zone.height);
 }
 
 extern const std::span<const RoutineEntry> zone_routines{

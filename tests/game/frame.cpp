@@ -7,6 +7,7 @@
 #include "game/objects/object_pool.hpp"
 #include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/two_d/sprites.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character.hpp"
 #include "tests/support/display_list_text.hpp"
@@ -175,6 +176,26 @@ TEST_F(Frames, ViewsShareTheScreen) {
             fixed_to_float_matrix(projection, pointer_to(view_matrices[frame_parity].projections[i]));
             EXPECT_NEAR((*projection)(1, 1) / (*projection)(0, 0), c.aspect, 0.001) << c.name << i;
         }
+    }
+}
+
+/// Effects may be drawn after the marks of a view.
+TEST_F(Frames, WhatFollowsMarksOverAViewStaysInIt) {
+    game_mode_bits = mode_play;
+    const struct {
+        u8 players, view;
+        u32 place;
+    } cases[]{{2, 0, 1}, {2, 1, 2}, {4, 2, 5}, {8, 3, 6}};
+    for (const auto& c : cases) {
+        player_mode_bits = c.players;
+        view_index = c.view;
+        main_gfx_pointer = frame_lists[0].commands;
+        gfx_begin_2d(main_gfx_pointer);
+        gfx_end_2d(main_gfx_pointer);
+        const DisplayCommand last = main_gfx_pointer[-1];
+        const ViewArea& area = view_areas[c.place];
+        EXPECT_EQ(last.w0, 0xED000000 | u32(area.left * 4) << 12 | u32(area.top * 4)) << c.place;
+        EXPECT_EQ(last.w1, u32(area.right * 4) << 12 | u32(area.bottom * 4)) << c.place;
     }
 }
 

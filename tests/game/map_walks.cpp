@@ -1,5 +1,6 @@
 /// Somebody walks at random through all maps of the sample.
 #include "cartridge/maps/maps.hpp"
+#include "game/weapons/missiles.hpp"
 #include "game/world/walls.hpp"
 #include "game/world/zones.hpp"
 #include "tests/support/bodies.hpp"
@@ -11,6 +12,15 @@
 #include <set>
 
 using namespace game;
+
+/// Lifts, which aren't there, close their place to whoever isn't level with them.
+static bool is_closed(const cartridge::MapPlan& plan, Point place) {
+    return std::ranges::any_of(plan.floors, [&](const cartridge::MapPlan::Floor& floor) {
+        const auto& [left, top, right, bottom] = floor.plot;
+        return floor.lifted != 0 && std::abs(place.y - float(floor.height)) > 30 && place.x >= float(left) &&
+               place.x <= float(right) && place.z >= float(top) && place.z <= float(bottom);
+    });
+}
 
 TEST(MapWalks, LeadIntoAllRoomsAndNotOutOfThem) {
     for (const int map : {0, 16, 17, 52, 62, 64, 80, 81, 1}) {
@@ -34,17 +44,15 @@ TEST(MapWalks, LeadIntoAllRoomsAndNotOutOfThem) {
             object_grid_cell_update(slot);
             character_touched_nodes_collect(slot, every_node_for_it);
             character_node_track(slot);
-            body.position->x += body.motion->x;
-            body.position->z += body.motion->z;
+            const Point next = moved(*body.position, *body.motion);
+            if (!is_closed(plan, next)) *body.position = next;
 
             const Ptr<Vector> place = pointer_to(*body.position);
             ASSERT_TRUE(group_records_collect(place, area_of_zone(*zone), zone, true))
                 << plan.name << ": lost at " << place->x << ' ' << place->y << ' ' << place->z << " after "
                 << plan.floors[size_t(*zone)].name;
             seen.insert(*zone);
-            const Zone& here = stage_zones[u32(*zone)];
-            const float ground =
-                here.flags.has(Zone::slope) ? group_record_apply_offset(place, *zone) : float(here.height);
+            const float ground = zone_floor(*zone, place);
             ASSERT_NEAR(ground, place->y, 60) << plan.name << ": a step at " << plan.floors[size_t(*zone)].name;
             place->y += std::clamp(ground - place->y, -8.0f, 8.0f);
         }

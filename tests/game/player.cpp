@@ -42,14 +42,19 @@ constexpr HeldPad nothing, walk{.stick_y = 28}, run{.stick_y = 80};
 
 const Character& her() { return StagePlay::player(); }
 
-/// Whether a place lies over a map's floors, or in a doorway, and not in what stands on them.
+/// Whether a place lies over a map's floors, or in a doorway, and not in what stands on them. No floor here has a room
+/// below it.
 bool is_within_walls(const cartridge::MapPlan& plan, const std::vector<cartridge::MapPlan::Ground>& grounds,
                      Point place) {
     const auto holds = [&](const cartridge::Plot& plot, float margin) {
         return place.x > float(plot.left) - margin && place.x < float(plot.right) + margin &&
                place.z > float(plot.top) - margin && place.z < float(plot.bottom) + margin;
     };
+    const auto lies_under = [&](const auto& ground) {
+        return holds(ground.plot, -1) && place.y < float(plan.height_at(ground.floor, int(place.x), int(place.z)));
+    };
     return std::ranges::any_of(grounds, [&](const auto& ground) { return holds(ground.plot, 1); }) &&
+           std::ranges::none_of(grounds, lies_under) &&
            std::ranges::none_of(plan.blocks, [&](const cartridge::MapPlan::Block& block) {
                return holds(block.plot, -1) && place.y < float(plan.floors[size_t(block.floor)].height + block.height);
            });
@@ -247,11 +252,8 @@ TEST(Player, NeverLeavesTheFloorNorHisCameraTheRoom) {
                            << "walk " << i << " of map " << int(map) << ": eye at " << eye.x << ' ' << eye.y << ' '
                            << eye.z << ", she at " << place.x << ' ' << place.y << ' ' << place.z;
                 };
-                // A glide goes straight to its place, past whatever is between.
-                const bool glides = cameras[0]->mode == Camera::glides;
-                EXPECT_TRUE(glides || is_within_walls(plan, grounds, eye)) << where();
-                // Cornered while she crouches, it comes as near as her hair.
-                EXPECT_TRUE(plan_distance(eye, place) > 25 || eye.y > her().joints[Bone::head].y + 5) << where();
+                EXPECT_TRUE(is_within_walls(plan, grounds, eye)) << where();
+                EXPECT_TRUE(plan_distance(eye, place) > 25 || eye.y > her().joints[Bone::head].y + 25) << where();
             }
         }
     }

@@ -2,6 +2,8 @@
 #include "game/props/props.hpp"
 
 #include "cartridge/models/props.hpp"
+#include "game/camera/camera.hpp"
+#include "game/math/bearings.hpp"
 #include "game/props/beams.hpp"
 #include "game/props/breakables.hpp"
 #include "game/props/cradle.hpp"
@@ -22,7 +24,11 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
+#include <random>
 #include <set>
+#include <stdexcept>
 
 using namespace game;
 
@@ -54,6 +60,12 @@ struct PropPlay : StagePlay {
         return made;
     }
     static constexpr s32 own_memory = 199;
+
+    static const Prop& the_lift() {
+        for (const Ptr<ObjectSlot> slot : all(callback<prop_update>))
+            if (const Ptr<Prop> prop = slot->record.as<Prop>(); prop->kind == PropKind::lift) return *prop;
+        throw std::out_of_range("the map has no lift");
+    }
 };
 
 struct PropsInPlay : testing::Test, PropPlay {};
@@ -124,11 +136,7 @@ TEST_F(PropsInPlay, PanesLeaveNothingOrTheirFrame) {
 
 TEST_F(PropsInPlay, LiftsGoTheirWayAndStayAboveTheFloor) {
     start(52);
-    const auto props = all(callback<prop_update>);
-    const auto found = std::ranges::find_if(
-        props, [](Ptr<ObjectSlot> slot) { return slot->record.as<Prop>()->kind == PropKind::lift; });
-    ASSERT_NE(found, props.end());
-    const Prop& lift = *(*found)->record.as<Prop>();
+    const Prop& lift = the_lift();
     const Route& route = stage_routes[u32(route_index(lift.item))];
     ASSERT_EQ(route.id, lift.item);
     std::set<std::array<int, 3>> reached, points;
@@ -149,9 +157,104 @@ TEST_F(PropsInPlay, LiftsGoTheirWayAndStayAboveTheFloor) {
     int count = 0;
     for (const auto& point : points) count += reached.contains(point);
     EXPECT_EQ(count, int(points.size()));
-    EXPECT_GE(lowest, 0);
+    EXPECT_GE(lowest + lift.size->y, 0);
     EXPECT_GT(highest, 100);
     EXPECT_EQ(lift.state, Prop::whole);
+}
+
+/// Up to the tower's first gallery and down again. Nobody falls into the shaft, or gets under the lift.
+TEST_F(PropsInPlay, LiftsCarryWhoStandsOnThem) {
+    start(52);
+    for (u32 i = 1; i < characters.count; ++i) characters[i].position->x = 9000; // guards would interfere
+    const Prop& lift = the_lift();
+    constexpr Point on_it{4800, 0, 4900};
+    constexpr float gallery = 280, pi = std::numbers::pi_v<float>;
+    const auto top = [&] { return lift.position->y + lift.size->y; };
+    const auto stand = [&](Point place) {
+        *player().position = place;
+        player().flags |= Character::was_put_elsewhere;
+        step(3);
+    };
+    const auto walk = [&](float heading, u32 steps) { // the stick means directions in the picture
+        for (; steps > 0; --steps) {
+            const float turn = heading - cameras[0]->yaw;
+            step(1, {.stick_x = s8(-70 * std::sin(turn)), .stick_y = s8(70 * std::cos(turn))});
+        }
+        step(20);
+    };
+    const auto ride = [&](float to) {
+        for (int tries = 0; tries < 4 && top() != to; ++tries) {
+            tell(u8(lift.key), PropMessage::start);
+            for (int frame = 0; frame < 100; ++frame) {
+                step();
+                if (plan_distance(*player().position, on_it) < 60 && std::abs(player().position->y - top()) > 8)
+                    return false;
+            }
+        }
+        return top() == to;
+    };
+
+    stand(on_it);
+    ASSERT_TRUE(ride(gallery + 4));
+    walk(pi / 2, 30);
+    EXPECT_LT(player().position->x, 4860) << "there is nothing beside it";
+    walk(pi, 40);
+    EXPECT_EQ(player().position->y, gallery);
+    EXPECT_LT(player().position->z, 4800);
+
+    ASSERT_TRUE(ride(4));
+    stand({4800, gallery, 4780});
+    walk(0, 40);
+    EXPECT_EQ(player().position->y, gallery);
+    EXPECT_LE(player().position->z, 4840);
+
+    ASSERT_TRUE(ride(gallery + 4));
+    walk(0, 15);
+    EXPECT_NEAR(player().position->y, gallery + 4, 1);
+    ASSERT_TRUE(ride(4));
+    EXPECT_NEAR(player().position->y, 4, 1);
+    walk(0, 40);
+    EXPECT_EQ(player().position->y, 0);
+    EXPECT_GT(player().position->z, 5000);
+
+    ASSERT_TRUE(ride(gallery + 4));
+    walk(pi, 60);
+    EXPECT_EQ(player().position->y, 0);
+    EXPECT_GE(player().position->z, 4960) << "nobody gets under it";
+}
+
+/// Whatever one does near a lift that runs, there is a floor under one's feet.
+TEST_F(PropsInPlay, LiftsDropNobody) {
+    start(52);
+    for (u32 i = 1; i < characters.count; ++i) characters[i].position->x = 9000;
+    const Prop& lift = the_lift();
+    std::mt19937 random(3);
+    int rides = 0;
+    for (int walk = 0; walk < 400; ++walk) {
+        const bool begins_above = walk % 2;
+        *player().position = {4740 + float(random() % 120), begins_above ? 280.0f : 0.0f,
+                              begins_above ? 4780.0f : 5040.0f};
+        player().flags |= Character::was_put_elsewhere;
+        step(2);
+        for (int part = 0; part < 12; ++part) {
+            const HeldPad pad{.held = u16(random() % 4 == 0 ? pad_z : 0),
+                              .stick_x = s8(random() % 161 - 80),
+                              .stick_y = s8(random() % 161 - 80)};
+            tell(u8(lift.key), PropMessage::start);
+            for (int frame = 0; frame < 12; ++frame) {
+                step(1, part % 3 == 2 ? HeldPad{} : pad);
+                const Point place = *player().position;
+                const Local<s16> zone;
+                ASSERT_TRUE(group_records_collect(player().position, player().area, zone, true))
+                    << "walk " << walk << " at " << place.x << ' ' << place.y << ' ' << place.z;
+                const float floor = stage_zones[u32(*zone)].height;
+                ASSERT_LT(std::abs(place.y - floor), 50)
+                    << "walk " << walk << " at " << place.x << ' ' << place.y << ' ' << place.z << " over " << floor;
+                rides += place.y > 20 && place.y < 260 && place.x > 4740;
+            }
+        }
+    }
+    EXPECT_GT(rides, 100);
 }
 
 TEST_F(PropsInPlay, SheetsFlyUpBeforeRunnersAndLieDownAgain) {

@@ -163,6 +163,7 @@ TEST(Rooms, HaveGroundWhereverOneCanStand) {
             std::ranges::find(cartridge::room_sets, set, &cartridge::RoomSet::set)->build();
         const cartridge::MapPlan plan = cartridge::map_plan(map);
         for (int i = 0; i < int(plan.floors.size()); ++i) {
+            if (plan.floors[size_t(i)].lifted != 0) continue; // a lift is its own ground
             const auto& [left, top, right, bottom] = plan.floors[size_t(i)].plot;
             for (int column = 0; column <= 6; ++column) {
                 for (int row = 0; row <= 6; ++row) {
