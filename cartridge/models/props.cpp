@@ -174,11 +174,8 @@ Solid lift() {
 }
 /// On a casing that is in the floor until it goes up: nobody gets under it.
 Solid lift_on_casing() {
-    constexpr float height = 280;
     Solid lift = cartridge::lift();
-    lift.box(dark_oak, {-54, -height, -54}, {54, 2, 54});
-    for (const float x : {-57.0f, 51.0f})
-        for (const float z : {-57.0f, 51.0f}) lift.box(dark_iron, {x, -height, z}, {x + 6, 0, z + 6});
+    lift.box(dark_oak, {-56, -280, -56}, {56, 2, 56});
     return lift;
 }
 Solid switch_box() {
