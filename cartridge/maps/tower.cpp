@@ -54,8 +54,8 @@ MapPlan tower() {
     put_script_zone(plan, first, "at the head of the stairs", {4420, 4620, 4680, 4820}, 2);
 
     PropPlacement& lift = plan.lift(ground, first, {4740, 4840, 4860, 4960}, Side::top, 0x30);
+    lift.options = u16(0x0100); // not too fast; the lower byte is the model
     lift.model = PropModel::lift;
-    lift.options = u16(0x0100); // not too fast
     lift.key = u8(0x20);
     put_usable(plan, ground, {5550, 0, 4700}, 90, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through,
                0x21);
