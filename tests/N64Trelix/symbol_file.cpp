@@ -4,6 +4,9 @@
 #include "tests/support/console_program.hpp"
 #include "tests/support/mips_code.hpp"
 
+#include <chrono>
+#include <random>
+
 using namespace N64Trelix;
 using namespace mips;
 
@@ -123,8 +126,30 @@ TEST(Placement, keeps_mods_out_of_the_games_memory) {
     }
 }
 
-TEST(DamagedMods, that_did_harm_once) {
+TEST(DamagedMods, do_no_harm) {
     DamagedMods mods;
+    std::vector<std::vector<u8>> known;
     for (const auto& entry : std::filesystem::directory_iterator(KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/corpus"))
-        mods.run(read_file(entry.path()));
+        known.push_back(read_file(entry.path()));
+    ASSERT_FALSE(known.empty());
+    for (const auto& mod : known) mods.run(mod);
+
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::milliseconds(std::getenv("KESTRUN_LONG_TESTS") ? 60000 : 300);
+    for (u32 seed = 1; Clock::now() < end; ++seed) {
+        testing::internal::CaptureStdout(); // where each mod's mistake is told
+        testing::internal::CaptureStderr();
+        std::mt19937 random(seed);
+        for (int i = 0; i < 100; ++i) {
+            std::vector<u8> mod = known[random() % known.size()];
+            for (u32 changes = 1 + random() % 4; changes; --changes) {
+                const size_t word = random() % (mod.size() / 4) * 4;
+                const u32 values[] = {u32(random()), 0, ~0u, u32(random() % 64) * 4, mod[word] + 4u};
+                std::memcpy(&mod[word], &values[random() % std::size(values)], 4);
+            }
+            mods.run(mod);
+        }
+        testing::internal::GetCapturedStdout();
+        testing::internal::GetCapturedStderr();
+    }
 }
