@@ -389,7 +389,7 @@ std::vector<Entry> entries(bool with_sprites) {
     options.pictures.push_back({8, 10, full, {{gauge_sprite}}});
 
     Entry countdown{6, countdown_art.address, 0x598, {}};
-    countdown.pictures.push_back({80, 14, name("ONCE MORE"), {{countdown_picture, gold}}});
+    countdown.pictures.push_back({80, 14, name("GO ON"), {{countdown_picture, gold}}});
     return {first, weapons, things, places, people, options, countdown};
 }
 

@@ -288,7 +288,7 @@ void put_pages() {
     prompt_texts[3] = text_of(no).value();
 }
 
-/// The weapons, as the hand holds them.
+/// The weapons, as the hand holds them, and found things.
 void put_scene_models() {
     for (u32 scene = 0; scene < scene_count; ++scene) {
         scene_entries_a[scene] = scene_entries_b[scene] = u8(keeps_bank);
@@ -297,6 +297,10 @@ void put_scene_models() {
     for (const WeaponScene& scene : weapon_scenes) {
         scene_entries_a[u32(scene.scene)] = u8(0);
         scene_models[u32(scene.scene)] = scene.list();
+    }
+    for (u32 thing = 0; thing < found_thing_count; ++thing) {
+        scene_entries_a[first_thing_scene + thing] = u8(found_things_entry);
+        scene_models[first_thing_scene + thing] = list_of_thing(thing);
     }
     scene_models[player_arrow] = place_map_arrow();
     for (u32 i = 0; i < scene_places.count; ++i) { // before the ground that the page has for them

@@ -32,7 +32,7 @@ Bytes scenes_behind_menus() {
     }
     const Bytes matrix = matrix_to_middle();
     lists.insert(lists.end(), matrix.begin(), matrix.end());
-    return pack_archive(std::vector<Bytes>{lists});
+    return pack_archive(std::vector<Bytes>{lists, found_things()});
 }
 
 } // namespace cartridge

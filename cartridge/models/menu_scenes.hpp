@@ -23,6 +23,13 @@ inline constexpr WeaponScene weapon_scenes[]{
     {game::quiet_gun_scene, WeaponModel::quiet_gun, 4},
 };
 
+/// Found things, in an entry of their own.
+inline constexpr u32 found_things_entry = 1, found_thing_count = 5;
+constexpr guest::Ptr<game::DisplayCommand> list_of_thing(u32 thing) {
+    return game::scene_bank_a.place.as<game::DisplayCommand>() + s32(thing) * 2;
+}
+Bytes found_things();
+
 /// The player on the map. Takes its room while data is written.
 guest::Ptr<game::DisplayCommand> place_map_arrow();
 

@@ -6,7 +6,7 @@ namespace cartridge {
 extern const StoryText training_story{__FILE__, __LINE__, R"(
 # Each of a single line: a second one would cover the weapon's picture.
 page welcome told
-  Odo: the straw men won't mind, Wren.
+  Odo: the straw men won't mind.
 page on_aims told
   You aim. The action button fires.
 page on_fires told

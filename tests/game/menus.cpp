@@ -1,8 +1,13 @@
 /// A walk through all menus and screens but those of matches, by presses alone.
+#include "game/menus/menus.hpp"
+#include "game/front_end/front_end.hpp"
+#include "game/menus/countdown.hpp"
+#include "game/menus/dialog.hpp"
 #include "game/menus/menu_screens.hpp"
 #include "game/menus/pause_pages.hpp"
 #include "game/menus/pause_screen.hpp"
 #include "game/saves/game_records.hpp"
+#include "game/saves/pak_dialogs.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
 #include "tests/support/fake_paks.hpp"
@@ -129,4 +134,68 @@ TEST_F(MenuWalk, ResultsAndSavedGames) {
     EXPECT_EQ(current_screen, MenuScreen::game_summary);
     look();
     expect_reference_picture(sheet.sheet(), "menu_screens.png");
+}
+
+/// What only shows when something is wrong, or rarely: dialogs about paks, the list of their files, the countdown.
+TEST_F(MenuWalk, ScreensThatAreSeldomSeen) {
+    constexpr PakPage pages[]{pak_failed,          pak_is_damaged,     no_pak_there,       no_room_on_pak,
+                              choose_pak_for_file, file_was_made,      choose_pak_to_load, file_was_not_made,
+                              data_is_damaged,     other_device_there, game_was_saved,     pak_was_repaired,
+                              save_options_again};
+    game_mode_request = enter_title;
+    front_end->state = FrontEndState::main_menu;
+    wait(60);
+    shown_pak = u8(2);
+    shown_paks = u8(5);
+    for (const PakPage page : pages) {
+        const bool asks =
+            page == pak_is_damaged || page == no_pak_there || page == no_room_on_pak || page == save_options_again;
+        const u16 menu = page == choose_pak_for_file  ? u16(asks_menu_31)
+                         : page == choose_pak_to_load ? u16(asks_menu_30)
+                         : asks                       ? u16(asks_menu_2)
+                                                      : u16(asks_menu_1);
+        open_pak_dialog(72, page, menu | holds_world, 156);
+        wait(60);
+        look();
+        press({pad_a});
+        wait(60);
+        EXPECT_EQ(menu_depth, 0) << int(page);
+        front_end->state = FrontEndState::main_menu;
+    }
+    front_end->state = FrontEndState::notes_begin;
+    wait(60);
+    EXPECT_EQ(front_end->state, FrontEndState::notes);
+    look();
+    press({pad_start});
+    play.start(0);
+    play.step(30);
+    EXPECT_TRUE(spawn_menu_host(0));
+    play.step(45);
+    look();
+    expect_reference_picture(sheet.sheet(), "rare_screens.png");
+}
+
+/// Found things turn behind their page.
+TEST_F(MenuWalk, FoundThings) {
+    play.start(0);
+    play.step(60);
+    for (const u8 only : {8, 9, 10}) {
+        for (const u8 item : {3, 5}) stage_progress->items[item] = u8(2);
+        for (const u8 item : {8, 9, 10}) stage_progress->items[item] = item == only;
+        press({pad_start, pad_down, pad_down, pad_a});
+        wait(120);
+        EXPECT_EQ(page_with_input, PausePage::things);
+        if (only == 8) {
+            look();
+            press({pad_down});
+            look();
+            press({pad_down});
+        } else {
+            press({pad_down, pad_down});
+        }
+        look();
+        press({pad_b, pad_b});
+        wait(60);
+    }
+    expect_reference_picture(sheet.sheet(), "found_things.png");
 }

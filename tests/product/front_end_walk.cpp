@@ -274,7 +274,7 @@ TEST_F(FrontEndWalk, ASavedGameGoesOnInANewProgram) {
         {
             {"the first logo", [] { return is_at(State::first_logo); }, "start@0"},
             {"the title", [] { return is_at(State::title); }, "start@0"},
-            {"the pak's file is made", [] { return is_at(State::dialog); }, "", true},
+            {"the pak's file is made", [] { return is_at(State::dialog); }, ""},
             {"the main menu", [] { return is_at(State::main_menu); }, "dd@0,dd@0.4,a@0.8", true},
             {"the options", menu(MenuId::options), "a@0.2", true},
             {"difficulties", menu(MenuId::difficulties), "a@0.2", true},
