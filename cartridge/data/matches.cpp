@@ -1,4 +1,5 @@
 #include "cartridge/image.hpp"
+#include "game/props/props.hpp"
 #include "game/versus/match_display.hpp"
 #include "game/versus/match_settings.hpp"
 #include "game/versus/pointer_arrow.hpp"
@@ -32,12 +33,19 @@ static void put_constants() {
 
     ArrowConstants& arrow = *arrow_constants;
     arrow.share_of_height = 1;
-    arrow.place[1] = arrow.first_place[1] = 42; // below the upper edge of half the screen
+    arrow.place[1] = arrow.first_place[1] = 48; // below the upper edge of half the screen
     arrow.place[2] = arrow.first_place[2] = 200;
+}
+
+/// Red, orange, yellow, green, cyan, blue and violet. The first and the sixth are also the players' own.
+static void put_colours() {
+    constexpr std::array<u32, 7> colours{0xFF2828, 0xFF961E, 0xFFF028, 0x3CE63C, 0x3CE6E6, 0x2D2DE1, 0xBE3CFF};
+    for (u32 i = 0; i < token_colours.count; ++i) token_colours[i] = u8(colours[i / 3] >> (16 - 8 * (i % 3)));
 }
 
 void matches_data() {
     put_kinds();
+    put_colours();
     put_constants();
     put(empty_view_line, "ONLY THREE");
     put(no_score_line, "0");

@@ -444,7 +444,7 @@ void put_flight_path(ModelBlock& block) {
 
 void prop_models_of_all_stages(ModelBlock& block) {
     Solid arrow;
-    arrow.turned(black, {{0, -14}, {3, -14}, {3, 2}, {9, 2}, {0, 22}}, 6);
+    arrow.turned(black, {{0, -30}, {11, -2}, {0, 34}}, 6); // lit from above and below, so it has no flat end
     block.put(arrow_model, 816, plain(block, arrow));
     put_piece_numbers(block);
     put_flight_path(block);

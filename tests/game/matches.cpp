@@ -1,11 +1,21 @@
 #include "game/versus/match.hpp"
 
+#include "game/camera/camera.hpp"
+#include "game/characters/damage.hpp"
+#include "game/math/bearings.hpp"
+#include "game/math/random.hpp"
 #include "game/menus/menus.hpp"
+#include "game/props/prop_kinds.hpp"
 #include "game/versus/rules.hpp"
 #include "game/versus/tokens.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/things.hpp"
+#include "tests/support/game_screen.hpp"
 #include "tests/support/match_play.hpp"
+#include "tests/support/picture_sheet.hpp"
+
+#include <map>
+#include <random>
 
 using namespace game;
 
@@ -127,5 +137,301 @@ TEST_F(Match, IsWonByTheRulesAndByTime) {
         EXPECT_EQ(places(), c.places);
         EXPECT_TRUE(play.within(900, [] { return match_phase == 0; })) << "it is left after the results";
         EXPECT_EQ(match_outcome, MatchOutcome::over);
+    }
+}
+
+// --- what follows ----------------------------------------------------------------------------------------------------
+
+TEST_F(Match, GoesOnWithTheNextCharacters) {
+    play.begin(2, MatchSettings::teams_of_three);
+    std::string fought;
+    for (const auto& [loser, is_last] : {std::pair(0u, false), {0u, false}, {1u, false}, {0u, true}}) {
+        SCOPED_TRACE(fought);
+        fought += char('0' + match_settings->roster_places[0]);
+        fought += char('0' + match_settings->roster_places[1]);
+        play.step(3);
+        player_records[loser ^ 1]->health = 50;
+        player_records[loser]->health = 0;
+        ASSERT_TRUE(play.until_decided());
+        ASSERT_TRUE(play.within(400, [] { return match_phase == 0; }));
+        EXPECT_EQ(match_outcome, is_last ? MatchOutcome::over : MatchOutcome::next_round);
+        if (is_last) break;
+        ASSERT_TRUE(play.within(600, [] { return match_phase == bout_runs; })) << "the next bout";
+        EXPECT_EQ(player_records[loser ^ 1]->health, 80) << "who has won has rested a little";
+        EXPECT_EQ(player_records[loser]->health, 100);
+    }
+    EXPECT_EQ(fought, "00102021");
+    EXPECT_EQ(results().substr(0, 2), "LW");
+}
+
+TEST_F(Match, IsPausedAndLeftByAnyPlayer) {
+    constexpr u32 pads[]{0, 1, 3};
+    constexpr struct {
+        s32 line;
+        MatchOutcome outcome;
+    } choices[]{{1, MatchOutcome::next_round}, {2, MatchOutcome::to_settings}, {3, MatchOutcome::over}};
+    for (size_t i = 0; i < std::size(choices); ++i) {
+        const u32 pad = pads[i];
+        SCOPED_TRACE(pad);
+        play.begin(4, MatchSettings::free_for_all);
+        const u32 before = played_frames;
+        play.press(pad, pad_start);
+        play.step(20);
+        ASSERT_TRUE(match_phase == match_is_paused && top_menu_is(MenuId::match_pause));
+        play.press(pad, pad_b);
+        ASSERT_TRUE(play.within(30, [] { return match_phase == bout_runs; })) << "it goes on";
+        EXPECT_LE(played_frames, before + 10) << "time stood still";
+
+        play.step(5);
+        play.press(pad, pad_start);
+        play.step(20);
+        for (s32 line = 0; line < choices[i].line; ++line) play.press(pad, pad_down);
+        play.press(pad, pad_a);
+        ASSERT_TRUE(play.within(60, [] { return match_phase == 0; }));
+        EXPECT_EQ(match_outcome, choices[i].outcome);
+    }
+}
+
+TEST_F(Match, ExplainsItsRulesInThePause) {
+    play.begin(2, catch_the_lights);
+    play.press(1, pad_start);
+    play.step(20);
+    for (s32 line = 0; line < 4; ++line) play.press(1, pad_down);
+    play.press(1, pad_a);
+    play.step(30);
+    EXPECT_EQ(menu_depth, 0);
+    EXPECT_EQ(match_phase, match_is_paused);
+    play.press(0, pad_a);
+    play.step(10);
+    EXPECT_TRUE(top_menu_is(MenuId::match_pause));
+    play.press(1, pad_b);
+    EXPECT_TRUE(play.within(30, [] { return match_phase == bout_runs; }));
+}
+
+// --- tokens ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Whatever of a kind can be taken now.
+std::vector<Prop*> tokens_there(u8 kind) {
+    std::vector<Prop*> found;
+    for (Ptr<ObjectSlot> slot = tracked_head; slot; slot = slot->tracked->next)
+        if (Prop& prop = *slot->record.as<Prop>();
+            slot->role == target_role && prop.role == 2 && prop.kind == kind && prop.presence != Body::gone)
+            found.push_back(&prop);
+    return found;
+}
+void put_player_at(u32 player, const Prop& token) {
+    const Character& him = *player_records[player];
+    him.position->x = him.hip->x = token.position->x.value();
+    him.position->z = him.hip->z = token.position->z.value();
+    him.flags |= Character::was_put_elsewhere;
+}
+
+} // namespace
+
+TEST_F(Match, TokenBringsPointsToWhoeverCarriesIt) {
+    play.begin(2, carry_the_token);
+    const auto tokens = tokens_there(PropKind::carried_token);
+    ASSERT_EQ(tokens.size(), 1);
+    EXPECT_TRUE(tokens_there(PropKind::coloured_token).empty() && tokens_there(PropKind::caught_token).empty());
+    put_player_at(1, *tokens[0]);
+    ASSERT_TRUE(play.within(5, [] { return carries_token[1] != 0; }));
+    EXPECT_TRUE(tokens_there(PropKind::carried_token).empty());
+    play.step(301);
+    EXPECT_EQ(match_counts->token_points[1], 1);
+
+    character_hit_from_point(player_records[1], 5000, 5000);
+    EXPECT_TRUE(play.within(30, [] { return carries_token[0] != 0 && carries_token[1] == 0; }))
+        << "who falls hands it over";
+    EXPECT_TRUE(play.until_decided(7 * 300 + 10));
+    EXPECT_EQ(results(), "WL");
+}
+
+TEST_F(Match, ColoursChangeByShotsAndAreLostInFalls) {
+    play.begin(2, seven_colours);
+    const auto tokens = tokens_there(PropKind::coloured_token);
+    ASSERT_EQ(tokens.size(), 9);
+    Prop& colour = *tokens[0];
+    const s32 number = colour.pickup;
+    put_player_at(0, colour);
+    play.step(2);
+    EXPECT_EQ(colours_of(0), 1);
+    EXPECT_EQ(token_marks_of(0)[number], 1);
+
+    player_records[0]->state = s16(PlayerState::lies);
+    EXPECT_TRUE(play.within(90, [] { return colours_of(0) == 0; }));
+
+    Prop& other = *tokens[1];
+    other.tint = 1; // it changes
+    other.hit_points = s16(0);
+    play.step(2);
+    const s32 held = other.pickup;
+    play.step(20);
+    EXPECT_EQ(other.pickup, held) << "a shot stops it";
+    other.hit_points = s16(0);
+    play.step(2);
+    EXPECT_EQ(other.pickup, (held + 1) % 7) << "and the next one takes it on";
+}
+
+TEST_F(Match, LightsAreCaughtOneAfterTheOther) {
+    play.begin(2, catch_the_lights);
+    for (s32 caught = 0; caught < 7; ++caught) {
+        SCOPED_TRACE(caught);
+        ASSERT_TRUE(play.within(5, [] { return tokens_there(PropKind::caught_token).size() == 2; })) << "one for each";
+        const Prop& mine = *arrow_targets[0]->record.as<Prop>();
+        put_player_at(1, mine);
+        play.step(2);
+        EXPECT_EQ(match_counts->lights_caught[1], 0) << "it isn't his";
+        ASSERT_TRUE(play.within(200, [&] {
+            put_player_at(0, mine);
+            return match_counts->lights_caught[0] == caught + 1;
+        }));
+    }
+    EXPECT_TRUE(play.until_decided(3));
+    EXPECT_EQ(results(), "wL");
+}
+
+// --- pictures --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Two, three and four views: the fight, and who has won.
+void show_views(MatchPlay& play, bool wide, const std::string& name) {
+    GameScreen screen(1, wide);
+    screen.start();
+    PictureSheet sheet(3);
+    const auto look = [&] {
+        whole_clears = 0;
+        play.step(1);
+        sheet.add(screen.show(StagePlay::frame));
+    };
+    for (const auto& [players, rules] : {std::pair<u32, s32>{2, last_one_standing},
+                                         {2, seven_colours},
+                                         {3, MatchSettings::free_for_all},
+                                         {4, MatchSettings::free_for_all},
+                                         {4, MatchSettings::teams_by_score}}) {
+        random_seed = 5; // who begins where
+        play.begin(players, rules);
+        play.step(60);
+        if (players == 4) player_scores[0] = 3000, player_records[1]->health = 40;
+        play.step(40);
+        look();
+    }
+    random_seed = 5;
+    play.begin(4, MatchSettings::free_for_all);
+    for (const u32 player : {0u, 1u, 3u}) player_records[player]->health = 0;
+    play.step(30);
+    look();
+    expect_reference_picture(sheet.sheet(), name);
+}
+
+} // namespace
+
+TEST_F(Match, ContactSheet) { show_views(play, false, "matches.png"); }
+TEST_F(Match, WideContactSheet) { show_views(play, true, "matches_wide.png"); }
+
+// --- a hundred matches -----------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Runs at somebody, or at a token, fires and strikes; now and then he pauses or loses his controller.
+class Bot {
+public:
+    HeldPad play(u32 number, std::mt19937& dice) {
+        const auto one_in = [&](u32 n) { return dice() % n == 0; };
+        const Character& me = *player_records[number];
+        if (gone > 0 || one_in(4000)) {
+            gone = gone > 0 ? gone - 1 : 60;
+            return {};
+        }
+        if (--wait < 0) {
+            wait = s32(8 + dice() % 20);
+            u32 other = u32(dice() % player_count);
+            if (other == number) other = (other + 1) % player_count;
+            Point goal = *player_records[other]->position;
+            if (match_settings->type != last_one_standing && !one_in(6)) goal = nearest_token(number, goal);
+            const float away = plan_distance(*me.position, goal);
+            const bool is_stuck = away > last_distance - 20;
+            last_distance = away;
+            const float way = atan2_f32(goal.x - me.position->x, goal.z - me.position->z);
+            aims = match_settings->type == last_one_standing && away < 900 && !one_in(3);
+            turn = is_stuck && one_in(2) ? float(dice() % 628) / 100 : cameras[number]->yaw - way;
+        }
+        HeldPad pad;
+        if (aims) {
+            pad.held = pad_r;
+        } else {
+            pad.stick_x = s8(75 * std::sin(turn));
+            pad.stick_y = s8(75 * std::cos(turn));
+        }
+        constexpr u16 buttons[]{pad_a, pad_a, pad_a, pad_z, pad_z, pad_b, pad_c_down, pad_c_up, pad_c_left};
+        if (one_in(4)) pad.held |= buttons[dice() % std::size(buttons)];
+        if (one_in(3000)) pad.held = pad_start;
+        return pad;
+    }
+
+private:
+    static Point nearest_token(u32 number, Point otherwise) {
+        if (match_settings->type == catch_the_lights)
+            return arrow_targets[number] ? Point(*arrow_targets[number]->record.as<Prop>()->position) : otherwise;
+        const u8 kind = match_settings->type == carry_the_token ? PropKind::carried_token : PropKind::coloured_token;
+        float least = 1e9f;
+        for (const Prop* token : tokens_there(kind))
+            if (const float away = plan_distance(*player_records[number]->position, *token->position); away < least) {
+                least = away;
+                otherwise = *token->position;
+            }
+        return otherwise;
+    }
+
+    s32 wait = 0, gone = 0;
+    float turn = 0, last_distance = 0;
+    bool aims = false;
+};
+
+} // namespace
+
+TEST_F(Match, ManyAreFoughtToTheirEnds) {
+    const int matches = std::getenv("KESTRUN_LONG_TESTS") ? 100 : 9;
+    std::mt19937 dice(7);
+    std::map<std::string, int> ends;
+    u32 longest_list = 0, full_lists = 0, lists = 0;
+    for (int match = 0; match < matches; ++match) {
+        const u32 players = match % 9 < 5 ? 2 : 3 + dice() % 2;
+        const s32 rules = match % 9 < 5 ? match % 9 + 1 : match % 9 - 4;
+        SCOPED_TRACE(std::to_string(players) + " players, rules " + std::to_string(rules));
+        play.begin(players, rules, u8(1 + dice() % 3), 5);
+        std::array<Bot, 4> bots;
+        u32 frames = 0;
+        for (bool fights = true; fights; ++frames) {
+            ASSERT_LT(frames, 60'000u) << "it comes to an end";
+            for (u32 player = 0; player < 4; ++player)
+                StagePlay::pads[player] =
+                    match_phase == bout_runs && player < player_count ? bots[player].play(player, dice)
+                    : dice() % 8 == 0 ? HeldPad{.held = std::array<u16, 4>{pad_a, pad_b, pad_down, pad_a}[dice() % 4]}
+                                      : HeldPad{};
+            const bool was_decided = match_phase.has(bout_is_decided);
+            play.step(1, StagePlay::pads[0]);
+            if (match_phase.has(bout_is_decided) && !was_decided) ++ends[std::to_string(rules) + ' ' + results()];
+            u32 bytes = 0;
+            for (const vesperin::OSTask& list : StagePlay::frame) bytes += list.data_size;
+            longest_list = std::max(longest_list, bytes);
+            full_lists += bytes >= sizeof(FrameLists);
+            ++lists;
+            if (match_phase == bout_runs)
+                for (u32 player = 0; player < player_count; ++player) {
+                    const Vector& at = *player_records[player]->position;
+                    ASSERT_TRUE(at.x > 3990 && at.x < 6010 && at.z > 3990 && at.z < 6010 && std::abs(at.y) < 300)
+                        << "player " << player << " has left the cloister";
+                }
+            fights = match_phase != 0 || match_outcome == MatchOutcome::next_round;
+        }
+        StagePlay::pads = {};
+    }
+    EXPECT_LE(full_lists, lists / 1000) << "of " << lists << " frames; what doesn't fit isn't seen";
+    if (std::getenv("KESTRUN_LONG_TESTS")) {
+        for (const auto& [end, count] : ends) std::printf("%4d  %s\n", count, end.c_str());
+        std::printf("longest lists of a frame: %u bytes\n", longest_list);
     }
 }

@@ -17,6 +17,7 @@ public:
     void begin(u32 players, s32 rules, u8 minutes = game::MatchSettings::no_limit, u8 thousands = 10) {
         using namespace game;
         const MatchSettings& settings = *match_settings;
+        match_phase = 0;
         game_mode_request = enter_title;
         retrace();
         set_play_mode(players);
