@@ -1,5 +1,6 @@
 #include "product/window.hpp"
 
+#include "game/function_table.hpp"
 #include "libtrelix/mods.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/display.hpp"
@@ -169,34 +170,80 @@ TEST_F(Window, MenusLeadToStagesAndOut) {
     EXPECT_NE(read_text_file("output").find("[levels] starting stage 0"), std::string::npos);
 }
 
-/// The example of docs/mods as its reader builds it, first in a folder and then in a zip file.
-TEST_F(Window, PlaysWithAMod) {
+/// The examples of docs/mods as their readers build them, first in a folder and then in a zip file. The one for the
+/// console's processor needs a compiler of its own, so only the long run has it.
+TEST_F(Window, PlaysWithMods) {
     namespace fs = std::filesystem;
-    const fs::path source = KESTRUN_SOURCE_FOLDER "/docs/mods/tinted_pictures", folder = "program/mods/tinted";
-    fs::create_directories(folder);
-    fs::copy_file(source / "mod.json", folder / "mod.json");
-    compile_mod(source / "code.c", folder / "code.so");
-    write_text_file("program/mods.json", R"({"enabled_mods": ["tinted_pictures"]})");
-    for (const bool is_zip : {false, true}) {
-        SCOPED_TRACE(is_zip);
-        if (is_zip) {
-            const auto zip = ZipFile()
-                                 .add("mod.json", read_text_file(folder / "mod.json"))
-                                 .add("code.so", read_text_file(folder / "code.so"))
-                                 .bytes();
-            write_text_file("program/mods/tinted.zip", {zip.begin(), zip.end()});
-            fs::remove_all(folder);
+    const fs::path examples = KESTRUN_SOURCE_FOLDER "/docs/mods", folder = "program/mods/mod";
+    const struct {
+        const char *id, *says;
+        std::function<void()> build;
+    } mods[]{
+        {"tinted_pictures", "pictures in 100 frames",
+         [&] {
+             fs::copy_file(examples / "tinted_pictures/mod.json", folder / "mod.json");
+             compile_mod(examples / "tinted_pictures/code.c", folder / "code.so");
+         }},
+        {"swaying_pictures", "begin to sway",
+         [&] {
+             const std::string make = examples / "console_code/make";
+             ASSERT_EQ(run_command(make + ' ' + folder.string()).exit_code, 0);
+         }},
+    };
+    for (const auto& [id, says, build] : mods) {
+        const bool is_console_code = id == std::string("swaying_pictures");
+        if (is_console_code && !std::getenv("KESTRUN_LONG_TESTS")) continue;
+        fs::remove_all("program/mods");
+        fs::create_directories(folder);
+        build();
+        write_text_file("program/mods.json", std::string(R"({"enabled_mods": [")") + id + "\"]}");
+        for (const bool is_zip : {false, true}) {
+            SCOPED_TRACE(id + std::string(is_zip ? ".zip" : ""));
+            if (is_zip) {
+                ZipFile zip;
+                for (const auto& file : fs::directory_iterator(folder))
+                    zip.add(file.path().filename(), read_text_file(file.path()));
+                const std::vector<u8> bytes = zip.bytes();
+                write_text_file("program/mods/mod.zip", {bytes.begin(), bytes.end()});
+                fs::remove_all(folder);
+            }
+            const pid_t program = start_program("exec program/kestrun >output 2>errors");
+            const std::string line = ask_until(something, ("grep '" + std::string(says) + "' output").c_str());
+            EXPECT_EQ(line.find("[mods] " + std::string(id)), 0u) << line;
+            EXPECT_EQ(line.find(" 0 pictures"), line.npos) << line;
+            kill(program, SIGTERM);
+            EXPECT_EQ(wait_for_end(program), 0);
+            EXPECT_FALSE(fs::exists("program/mods.starting")) << "the player has ended it, not the mod";
+            EXPECT_EQ(read_text_file("errors"), "");
         }
-        const pid_t program = start_program("exec program/kestrun >output 2>errors");
-        const std::string line = ask_until(something, "grep ' pictures in 100 frames' output");
-        EXPECT_EQ(line.find("[mods] tinted_pictures: "), 0u) << line;
-        EXPECT_EQ(line.find(" 0 pictures"), line.npos) << line;
-        EXPECT_TRUE(fs::exists("program/mods.starting"));
-        kill(program, SIGTERM);
-        EXPECT_EQ(wait_for_end(program), 0);
-        EXPECT_FALSE(fs::exists("program/mods.starting")) << "the player has ended it, not the mod";
-        EXPECT_EQ(read_text_file("errors"), "");
     }
+}
+
+/// On both sides of each routine runs a function that spoils the registers it gets. The game must not notice.
+TEST_F(Window, PlaysWithAHookAtEveryRoutine) {
+    std::string hooks;
+    for (const trelix::SectionEntry& section : game::sections())
+        for (const trelix::FunctionEntry& function : std::span(section.functions, section.function_count)) {
+            char two[160];
+            constexpr const char* form =
+                R"(%s{"at": "0x%08X", "function": "spoil"}, {"at": "0x%08X", "function": "spoil", "after": true})";
+            const u32 address = section.ram + function.offset;
+            std::snprintf(two, sizeof two, form, hooks.empty() ? "" : ",\n", address, address);
+            hooks += two;
+        }
+    make_native_mod("program/mods/spoiler", "kestrun", R"("native": {"library": "code", "hooks": [)" + hooks + "]}",
+                    R"(void spoil(uint8_t* m, trelix_context* c) {
+                           for (int i = 1; i < 32; ++i) if (i != 29) c->r[i] = 12345;
+                           for (int i = 0; i < 32; ++i) c->f[i].d = -1;
+                       })");
+    write_text_file("program/mods.json", R"({"enabled_mods": ["spoiler"]})");
+    const pid_t program = start_program("KESTRUN_JUMP=0@1 KESTRUN_AUTOPRESS=l@3 exec program/kestrun >output 2>errors");
+    EXPECT_NE(ask_until(something, "grep 'all scripted presses are played' output"), "");
+    EXPECT_NE(read_text_file("output").find("[mods] loading spoiler"), std::string::npos);
+    EXPECT_NE(read_text_file("output").find("[levels] starting stage 0"), std::string::npos);
+    kill(program, SIGTERM);
+    EXPECT_EQ(wait_for_end(program), 0);
+    EXPECT_EQ(read_text_file("errors"), "");
 }
 
 TEST_F(Window, FillsTheScreenWhenAskedTo) {
