@@ -190,6 +190,8 @@ SetupResult Application::setup() {
                   .userConfig = &userConfig,
                   .graphicsAPI = graphicsAPI});
     frameSubmission->setup();
+    texturePacks = std::make_unique<TexturePackInspector>(textureCache->replacements, frameSubmission->textureDumper,
+                                                          fileRequests);
     state->rdp.setRDPGBI(interpreter->gbiManager);
     return SetupResult::Success;
 }
@@ -199,6 +201,7 @@ void Application::end() {
     if (workloadQueue) workloadQueue->stop();
     if (presentQueue) presentQueue->stop();
     if (sharedResources) sharedResources->stop();
+    texturePacks.reset();
     frameSubmission.reset();
     screenUpdates.reset();
     state.reset();

@@ -12,6 +12,7 @@
 #include "renderer/hle/gbi_manager.hpp"
 #include "renderer/inspector/debugger.hpp"
 #include "renderer/inspector/preset_windows.hpp"
+#include "renderer/inspector/texture_packs.hpp"
 #include "renderer/shaders/raster_shader_cache.hpp"
 
 #include <SDL_events.h>
@@ -178,7 +179,6 @@ private:
     std::optional<Gizmos::Scene> shownScene() const;
     SettingsChanges drawConfiguration();
     void drawDebugger();
-    void drawTexture(uint64_t hash, bool shifts);
     void drawTimes();
 
     const ConsoleBindings core;
@@ -215,6 +215,7 @@ private:
     FileRequests fileRequests;
     Gizmos gizmos;
     DebuggerInspector debugger;
+    std::unique_ptr<TexturePackInspector> texturePacks;
     PresetWindows presetWindows{presets, fileRequests};
     bool paused = false; // the last frame stays on the screen, and the game goes on without being drawn
     bool pausedByOwner = false;

@@ -45,6 +45,7 @@ Application::SettingsChanges Application::drawGameEditor() {
             ImGui::EndTabItem();
         };
         tab("Configuration", [&] { changes = drawConfiguration(); });
+        tab("Textures", [&] { texturePacks->drawTab(); });
         tab(
             "Debugger", [&] { drawDebugger(); }, isCallChosen);
         tab("Render", [&] { drawTimes(); });
@@ -192,12 +193,16 @@ void Application::drawDebugger() {
     FrameDetails details{.frame = workloadQueue->ring.previous().drawData,
                          .images = state->resourceMaps,
                          .files = fileRequests,
-                         .drawTexture = [this](uint64_t hash, bool shifts) { drawTexture(hash, shifts); }};
+                         .drawTexture = [this](uint64_t hash, bool shifts) { texturePacks->drawTexture(hash, shifts); },
+                         .readTextureMemory =
+                             [this](uint64_t reference) {
+                                 const std::lock_guard lock(textureCache->textureMapMutex);
+                                 const Texture* const texture = textureCache->textureMap.find(reference);
+                                 return texture ? texture->bytesTMEM : std::vector<uint8_t>();
+                             }};
     debugger.draw(details, presentQueue->ring.previous().vi, paused);
     if (details.presetRequested) presetWindows.createFromDrawCall(*details.presetRequested);
 }
-
-void Application::drawTexture(uint64_t hash, bool) { ImGui::Text("Hash: 0x%016" PRIx64, hash); }
 
 void Application::drawTimes() {
     const struct {

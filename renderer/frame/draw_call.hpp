@@ -92,7 +92,8 @@ struct DrawCall {
 /// A texture tile of a draw call; the RDPTile of the same index is the shaders' view of it.
 struct DrawCallTile {
     TileDescriptor tile;
-    uint64_t textureReference = 0;  // the texture's hash, or the id of a tile copy when fromFramebuffer is set
+    uint64_t textureReference = 0;  // for the texture cache, or the id of a tile copy when fromFramebuffer is set
+    uint64_t textureHash = 0;       // that texture packs and presets know the texture by; none of a tile copy
     uint16_t width = 0, height = 0; // texels that can be reached
     uint32_t rowTexels = 0;         // from row to row
     uint32_t tlutMode = 0;          // the other mode's bits: 0, 0x8000 RGBA16 or 0xC000 IA16

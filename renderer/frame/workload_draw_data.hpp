@@ -12,7 +12,7 @@
 
 #include "renderer/common/math.hpp"
 #include "renderer/frame/draw_call.hpp"
-#include "renderer/frame/load_operation.hpp"
+#include "renderer/common/load_operation.hpp"
 #include "renderer/frame/materials.hpp"
 #include "renderer/gpu/render_worker.hpp"
 #include "renderer/motion/transform_interpolation.hpp"

@@ -51,6 +51,7 @@ void FrameSubmission::submitList() {
     if (state.ditherNoiseStrength != 1) data.ditherNoiseStrength = state.ditherNoiseStrength;
     data.markCompleted();
     state.resetDrawCall(); // its tiles and loads are complete
+    textureDumper.writeList();
     frameOpen = !data.framebufferPairs.empty();
     if (state.refreshRateOverride != State::NoRefreshRate) frameRefreshRate = state.refreshRateOverride;
     state.clearExtendedCommandByte();
@@ -194,7 +195,7 @@ void FrameSubmission::uploadAndDraw() {
     }
     state.resourceMaps.storeMemoryHashes(state.rdram); // what is there from now on is the processor's
     if (core.textureCache->evictTextures(state.frameCounter, evictedTextureHashes))
-        textureDumper.eraseHashes(evictedTextureHashes);
+        textureNames.eraseHashes(evictedTextureHashes);
     core.textureCache->decrementLock();
 }
 
@@ -232,7 +233,6 @@ void FrameSubmission::replayLoadsFrom(uint32_t loadCursor) {
 
 void FrameSubmission::handOver(uint32_t gameRate, uint64_t presentId) {
     frameOpen = false;
-    state.displayListTimer.end();
     state.displayListTimer.pushHistory();
     state.displayListTimer.reset();
 
@@ -250,7 +250,6 @@ void FrameSubmission::handOver(uint32_t gameRate, uint64_t presentId) {
     state.startRecording(queue.ring.current().drawData);
     state.resourceMaps.beginFrame();
     state.resourceMaps.resetFrameStatistics();
-    state.displayListTimer.start();
 }
 
 void FrameSubmission::repeatFrame(uint64_t presentId) {

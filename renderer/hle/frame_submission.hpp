@@ -5,6 +5,7 @@
 
 #include "renderer/hle/state.hpp"
 #include "renderer/textures/texture_dumper.hpp"
+#include "renderer/textures/texture_names.hpp"
 
 #include <functional>
 #include <memory>
@@ -46,6 +47,7 @@ public:
     void resolvePairTextures(FramebufferPair& pair, uint32_t& loadCursor, uint32_t& tileCursor);
 
     uint64_t workloadId = 0; // of the last frame handed over
+    TextureDumper textureDumper;
 
 private:
     void checkTextureTiles();
@@ -61,7 +63,7 @@ private:
     const ApplicationCore& core;                  // the state's
     std::unique_ptr<FrameRenderer> frameRenderer; // draws into console memory
     uint32_t sampleCountShift = 0;                // log2 of the samples in a pixel
-    TextureDumper textureDumper;
+    TextureNames textureNames;
     std::vector<uint64_t> evictedTextureHashes;
 
     bool frameOpen = false;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "renderer/frame/draw_call.hpp"
-#include "renderer/frame/load_operation.hpp"
+#include "renderer/common/load_operation.hpp"
 #include "renderer/hle/gbi.hpp"
 #include "renderer/hle/state_stack.hpp"
 

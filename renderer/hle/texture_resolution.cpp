@@ -29,17 +29,24 @@ void FrameSubmission::findTexture(DrawCallTile& tile) {
     TextureCache* const cache = core.textureCache;
     const TMEM tmem = state.rdp.tmem;
     const uint64_t frame = state.frameCounter;
+    tile.textureHash = 0;
     if (!cache) { // without a GPU, textures only get their names
         if (!hash)
             hash = tile.exceedsTMEM ? hashTmemRegion(tmem, 0, tmemSize)
                                     : hashTmemTexture(tmem, tile.tile, tile.width, tile.height, tile.tlutMode);
     } else if (hash) {
-        textureDumper.queueKnownHash(hash, *cache, frame, tile.width, tile.height);
+        textureNames.queueKnownHash(hash, *cache, frame, tile.width, tile.height);
     } else if (tile.exceedsTMEM) {
-        hash = textureDumper.queueTmemRegion(tmem, *cache, frame, 0, tmemSize, tile.width, tile.height);
+        hash = textureNames.queueTmemRegion(tmem, *cache, frame, 0, tmemSize, tile.width, tile.height);
     } else {
-        hash = textureDumper.queueTexture(tmem, tile.tile, *cache, frame, tile.width, tile.height, tile.tlutMode);
+        const TextureName name =
+            textureNames.queueTexture(tmem, tile.tile, *cache, frame, tile.width, tile.height, tile.tlutMode);
+        hash = name.reference;
+        tile.textureHash = name.hash;
     }
+    if (!tile.textureHash) tile.textureHash = hash;
+    textureDumper.writeDump(tile.textureHash, tile.tile, tile.width, tile.height, tile.tlutMode,
+                            {tmem, state.rdp.loadOperationsByTMEM, {state.rdram, 8 << 20}});
 }
 
 /// The tile's palette, as a texture with TMEM's layout.
@@ -51,7 +58,7 @@ uint64_t FrameSubmission::findPalette(const TileDescriptor& tile) {
     if (isSmall) std::copy_n(&state.rdp.tmem[place + tile.palette % 16 * wordsEach], wordsEach, &memory[place]);
     const uint16_t size = isSmall ? wordsEach : tmemSize - place;
     return core.textureCache
-               ? textureDumper.queueTmemRegion(memory, *core.textureCache, state.frameCounter, place, size, 0, 0)
+               ? textureNames.queueTmemRegion(memory, *core.textureCache, state.frameCounter, place, size, 0, 0)
                : hashTmemRegion(memory, place, size);
 }
 

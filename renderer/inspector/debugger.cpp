@@ -249,7 +249,7 @@ void DebuggerInspector::drawMarkers(FrameDetails& details) {
             const DrawCall& call =
                 details.frame.framebufferPairs[place.pair].projections[place.projection].drawCalls[place.call];
             if (call.rdpTileCount > 0)
-                details.drawTexture(details.frame.drawCallTiles[call.rdpTileIndex].textureReference, true);
+                details.drawTexture(details.frame.drawCallTiles[call.rdpTileIndex].textureHash, true);
         }
         ImGui::TreePop();
     }

@@ -314,7 +314,12 @@ void FrameDetails::drawTile(const DrawCall& call, uint32_t index) {
     } else {
         const bool isFiltered =
             textureFilter(call.otherModeH()) != TextureFilter::Point && cycleType(call.otherModeH()) != CycleType::Copy;
-        drawTexture(tile.textureReference, isFiltered);
+        drawTexture(tile.textureHash, isFiltered);
+        if (ImGui::Button("Dump TMEM"))
+            files.ask(FileRequests::Kind::SaveFile, {{"BIN Files", {"bin"}}},
+                      [bytes = readTextureMemory(tile.textureReference)](const auto& path) {
+                          platform::write_file(path, bytes);
+                      });
     }
     ImGui::TreePop();
 }

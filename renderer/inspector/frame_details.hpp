@@ -32,6 +32,8 @@ struct FrameDetails {
     FileRequests& files;
     /// Shows a texture by its hash, and how to replace it. `shifts`: its texels are read between two.
     std::function<void(uint64_t hash, bool shifts)> drawTexture;
+    /// What the console's texture memory held when the texture was seen first.
+    std::function<std::vector<uint8_t>(uint64_t reference)> readTextureMemory;
 
     std::optional<CallIndices> revealed; // opened and brought into view
     int32_t revealedTile = -1, revealedLoad = -1;

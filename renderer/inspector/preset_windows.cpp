@@ -110,7 +110,7 @@ std::string makeUniqueLightName(const std::map<std::string, PresetLights::LightE
 
 void PresetWindows::draw(Gizmos& gizmos) {
     auto window = [y = 60.0f](const char* title, auto content) mutable {
-        ImGui::SetNextWindowPos({std::max(ImGui::GetIO().DisplaySize.x - 700, 60.0f), y}, ImGuiCond_FirstUseEver);
+        ImGui::SetNextWindowPos({std::max(ImGui::GetIO().DisplaySize.x - 700, 600.0f), y}, ImGuiCond_FirstUseEver);
         ImGui::SetNextWindowSize({680, 420}, ImGuiCond_FirstUseEver);
         y += 30;
         ImGui::SetNextWindowCollapsed(true, ImGuiCond_FirstUseEver);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "renderer/frame/draw_call.hpp"
-#include "renderer/frame/load_operation.hpp"
+#include "renderer/common/load_operation.hpp"
 
 #include <string>
 #include <vector>

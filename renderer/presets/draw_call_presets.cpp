@@ -49,7 +49,7 @@ DrawCallKey makeDrawCallKey(const DrawCall& call, std::span<const DrawCallTile> 
                     .geometryMode = call.geometryMode};
     for (uint32_t i = 0; i < std::min<size_t>(call.rdpTileCount, key.tmemHashes.size()); ++i) {
         const DrawCallTile& tile = tiles[call.rdpTileIndex + i];
-        if (!tile.fromFramebuffer) key.tmemHashes[i] = tile.textureReference;
+        if (!tile.fromFramebuffer) key.tmemHashes[i] = tile.textureHash;
     }
     return key;
 }

@@ -37,4 +37,7 @@ std::optional<ImageSize> readImageSize(std::span<const uint8_t> file);
 std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file,
                                                 bool exact = false);
 
+/// Of pixels of four bytes: red, green, blue and alpha.
+std::vector<uint8_t> encodePng(std::span<const uint8_t> pixels, uint32_t width, uint32_t height);
+
 } // namespace Ulvo

@@ -1,49 +1,141 @@
 #include "renderer/textures/texture_dumper.hpp"
 
+#include "platform/files.hpp"
+#include "renderer/common/json_forms.hpp"
+#include "renderer/textures/image_files.hpp"
+#include "renderer/textures/texture_decoding.hpp"
+
+#include <nlohmann/json.hpp>
+
+#include <algorithm>
+#include <cstdio>
+#include <fstream>
+
+using nlohmann::json;
+
 namespace Ulvo {
 
-/// The hash leaves out half a byte at the end of a row, and a palette's number that is itself part of the colours.
-static uint64_t hashRest(TMEM tmem, const TileDescriptor& tile, uint32_t width, uint32_t height, uint32_t tlut) {
-    if (tile.siz != Size4Bit) return 0;
-    const uint64_t lastColumn = width % 2 ? hashTmemTexture(tmem, tile, width + 1, height, tlut) : 0;
-    return lastColumn + (tile.fmt == FormatCI && !tlut ? tile.palette : 0);
+namespace {
+
+constexpr const char* listName = "ulvo.json";
+
+void writeBytes(const std::filesystem::path& path, std::span<const uint8_t> bytes) {
+    std::ofstream(path, std::ios::binary)
+        .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
 }
 
-/// A frame that is only recorded so far needs it too.
-static void keep(TextureCache& cache, uint64_t hash, uint64_t frame) {
-    TextureUse use;
-    cache.useTexture(hash, frame, use);
+void writeText(const std::filesystem::path& path, const json& json) {
+    std::ofstream(path) << json.dump(4, ' ', false, json::error_handler_t::replace) << '\n';
 }
 
-uint64_t TextureDumper::queueTexture(TMEM tmem, const TileDescriptor& tile, TextureCache& cache, uint64_t creationFrame,
-                                     uint32_t width, uint32_t height, uint32_t tlut) {
-    const uint64_t rest = hashRest(tmem, tile, width, height, tlut);
-    for (uint64_t hash = hashTmemTexture(tmem, tile, width, height, tlut);; ++hash) {
-        const auto [queued, isNew] = queuedHashes.try_emplace(hash, rest);
-        if (isNew) cache.queueUpload(hash, creationFrame, tmem, uint16_t(width), uint16_t(height), tlut, tile, true);
-        if (queued->second != rest) continue;
-        if (!isNew) keep(cache, hash, creationFrame);
-        return hash;
+json describe(const LoadOperation& load) {
+    constexpr const char* types[]{"Tile", "Block", "TLUT"};
+    return {{"tile", load.tile}, {"type", types[uint32_t(load.type) % 3]}, {"texture", load.textureImage}};
+}
+
+/// A part of console memory that a load has read, row by row.
+struct Region {
+    uint32_t start, rowBytes, length;
+};
+
+Region regionOf(const LoadOperation& load) {
+    const TileDescriptor& tile = load.tile;
+    const ImageDescriptor& image = load.textureImage;
+    const uint32_t rowBytes = image.rowBytes(), first = image.address + (uint32_t(tile.uls >> 2) << image.siz >> 1);
+    if (load.type == LoadOperationType::Tile) {
+        const uint32_t rows = tile.lrt >= tile.ult ? (tile.lrt >> 2) - (tile.ult >> 2) + 1 : 0;
+        return {first + rowBytes * (tile.ult >> 2), rowBytes, rowBytes * rows};
+    }
+    if (load.type == LoadOperationType::Block) {
+        const uint32_t texels = tile.lrs >= tile.uls ? tile.lrs - tile.uls : 0;
+        return {first + rowBytes * tile.ult, rowBytes, (texels >> (4 - std::min<uint32_t>(tile.siz, 3))) * 8 + 8};
+    }
+    return {first, rowBytes, 0};
+}
+
+/// The palette's colours, each of which takes a row of four bytes in the file as in the image.
+Region paletteRegionOf(const LoadOperation& load) {
+    const TileDescriptor& tile = load.tile;
+    const ImageDescriptor& image = load.textureImage;
+    const uint32_t rowBytes = image.rowBytes();
+    const uint32_t rows = (tile.lrt >> 2) - std::min(tile.lrt >> 2, tile.ult >> 2);
+    const uint32_t columns = (tile.lrs >> 2) - std::min(tile.lrs >> 2, tile.uls >> 2);
+    return {image.address + (uint32_t(tile.uls >> 2) << image.siz >> 1) + rowBytes * (tile.ult >> 2), rowBytes,
+            rowBytes * rows + 8 * columns + 8};
+}
+
+void writeRegion(const std::filesystem::path& path, std::span<const uint8_t> memory, uint32_t start, uint32_t length) {
+    start = std::min<uint32_t>(start & 0xFFFFFF, uint32_t(memory.size()));
+    length = std::min<uint32_t>(length, uint32_t(memory.size()) - start);
+    if (length > 0) writeBytes(path, memory.subspan(start, length));
+}
+
+} // namespace
+
+void TextureDumper::start(const std::filesystem::path& into) {
+    stop();
+    std::ifstream file(into / listName);
+    try { // of textures that were dumped or painted over before
+        list = file ? replacementDatabaseFromJson(json::parse(file)) : ReplacementDatabase();
+        folder = into;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "There is a %s in %s that can't be read; nothing is dumped there. %s\n", listName,
+                     into.c_str(), error.what());
     }
 }
 
-uint64_t TextureDumper::queueTmemRegion(TMEM tmem, TextureCache& cache, uint64_t creationFrame, uint16_t start,
-                                        uint16_t size, uint32_t width, uint32_t height) {
-    const uint64_t hash = hashTmemRegion(tmem, start, size);
-    if (queuedHashes.try_emplace(hash).second)
-        cache.queueUpload(hash, creationFrame, tmem, width, height, 0, {}, false);
-    else keep(cache, hash, creationFrame);
-    return hash;
+void TextureDumper::stop() {
+    writeList();
+    folder.clear();
+    dumpedHashes.clear();
 }
 
-void TextureDumper::queueKnownHash(uint64_t hash, TextureCache& cache, uint64_t creationFrame, uint32_t width,
-                                   uint32_t height) {
-    if (queuedHashes.try_emplace(hash).second) cache.queueUpload(hash, creationFrame, {}, width, height, 0, {}, false);
-    else keep(cache, hash, creationFrame);
+void TextureDumper::writeList() {
+    if (!std::exchange(hasNewTextures, false)) return;
+    const std::string text = replacementDatabaseToJson(list).dump(4, ' ', false, json::error_handler_t::replace) + '\n';
+    platform::write_file(folder / listName, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
 }
 
-void TextureDumper::eraseHashes(const std::vector<uint64_t>& hashes) {
-    for (const uint64_t hash : hashes) queuedHashes.erase(hash);
+void TextureDumper::writeDump(uint64_t hash, const TileDescriptor& tile, uint32_t width, uint32_t height, uint32_t tlut,
+                              const Console& console) {
+    constexpr uint32_t longestSide = 4096;
+    if (!isActive() || width == 0 || height == 0 || width > longestSide || height > longestSide) return;
+    if (!dumpedHashes.insert(hash).second) return;
+    const std::string name = formatTextureHash(hash);
+    const auto path = [&](const char* suffix) {
+        return folder / (name + ".v" + std::to_string(currentTextureHashVersion) + suffix);
+    };
+
+    writeBytes(path(".tmem"), console.tmem);
+    const LoadOperation& load = console.loads[tile.tmem % 512];
+    Region region = regionOf(load);
+    if (load.type == LoadOperationType::Block) region.rowBytes = std::max(region.rowBytes, 8u * tile.line);
+    const uint32_t needed = std::max(region.rowBytes, width << tile.siz >> 1) * height;
+    if (const uint32_t length = std::max(region.length, needed)) {
+        writeRegion(path(".rice.rdram"), console.memory, region.start, length);
+        writeText(path(".rice.json"), describe(load));
+    }
+    if (tlut) {
+        const LoadOperation& palette = console.loads[(256 + (tile.siz == Size4Bit ? 16 * tile.palette : 0)) % 512];
+        const Region colors = paletteRegionOf(palette);
+        writeRegion(path(".rice.palette.rdram"), console.memory, colors.start, colors.length);
+        writeText(path(".rice.palette.json"), describe(palette));
+    }
+    writeText(path(".tile.json"), {{"tile", tile},
+                                   {"width", width},
+                                   {"height", height},
+                                   {"tlut", tlut == 0xC000   ? "IA16"
+                                            : tlut == 0x8000 ? "RGBA16"
+                                                             : "None"}});
+
+    // What was painted over stays.
+    std::error_code error;
+    if (const auto picture = path(".png"); !std::filesystem::exists(picture, error))
+        writeBytes(picture, encodePng(decodeTexture(console.tmem, tile, width, height, tlut), width, height));
+    if (list.getReplacement(hash).hashes.ulvo.empty()) {
+        list.addReplacement({.hashes = {.ulvo = name}});
+        hasNewTextures = true;
+    }
 }
 
 } // namespace Ulvo

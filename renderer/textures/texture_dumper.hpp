@@ -1,31 +1,42 @@
+/// Writes the game's textures into a folder, from which texture packs are made. The folder is a pack already: each
+/// texture is there as a picture that can be painted over, and beside it lies what the console had of it.
 #pragma once
 
-#include "renderer/textures/texture_cache.hpp"
+#include "renderer/common/load_operation.hpp"
+#include "renderer/replacement/replacement_database.hpp"
 #include "renderer/textures/texture_hash.hpp"
 
-#include <map>
+#include <filesystem>
+#include <set>
+#include <span>
 
 namespace Ulvo {
 
-/// Hands each texture to the cache once, for as long as the cache has it.
 class TextureDumper {
 public:
-    /// The texture that a tile shows. Returns the hash that the cache knows it by.
-    uint64_t queueTexture(TMEM tmem, const TileDescriptor& tile, TextureCache& cache, uint64_t creationFrame,
-                          uint32_t width, uint32_t height, uint32_t tlut);
+    /// What a texture was made from.
+    struct Console {
+        TMEM tmem;
+        std::span<const LoadOperation, 512> loads; // the last one that started at each word of texture memory
+        std::span<const uint8_t> memory;
+    };
 
-    /// Texture memory that a shader reads itself. Returns the region's hash.
-    uint64_t queueTmemRegion(TMEM tmem, TextureCache& cache, uint64_t creationFrame, uint16_t start, uint16_t size,
-                             uint32_t width, uint32_t height);
+    /// All textures that are seen from now on are written, also those that were dumped before.
+    void start(const std::filesystem::path& folder);
+    void stop();
+    bool isActive() const { return !folder.empty(); }
 
-    /// A texture whose hash the game gave; an image is expected to take its place.
-    void queueKnownHash(uint64_t hash, TextureCache& cache, uint64_t creationFrame, uint32_t width, uint32_t height);
-
-    /// Has them queued again when they are seen again.
-    void eraseHashes(const std::vector<uint64_t>& hashes);
+    /// Each texture once.
+    void writeDump(uint64_t hash, const TileDescriptor& tile, uint32_t width, uint32_t height, uint32_t tlut,
+                   const Console& console);
+    /// Brings the pack's list up to date; to be called now and then.
+    void writeList();
 
 private:
-    std::map<uint64_t, uint64_t> queuedHashes; // with what tells textures of the same hash apart
+    std::filesystem::path folder;
+    std::set<uint64_t> dumpedHashes;
+    ReplacementDatabase list;
+    bool hasNewTextures = false;
 };
 
 } // namespace Ulvo

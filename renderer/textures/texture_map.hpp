@@ -39,10 +39,10 @@ public:
     /// there was any; then `hashes` tells which.
     bool evict(uint64_t frame, std::vector<uint64_t>& hashes);
 
-    std::vector<std::unique_ptr<Texture>> textures; // null in free slots
+    std::vector<std::unique_ptr<Texture>> textures;     // null in free slots
     std::vector<std::shared_ptr<Texture>> replacements; // their creation frame is the last in which they were drawn
-    std::vector<uint32_t> versions;   // count what happened to the slot
-    std::vector<uint32_t> freeSpaces; // the last one is taken next
+    std::vector<uint32_t> versions;                     // count what happened to the slot
+    std::vector<uint32_t> freeSpaces;                   // the last one is taken next
     uint32_t globalVersion = 0;
 
     std::vector<std::shared_ptr<Texture>> evictedTextures; // frames under way may still draw them

@@ -283,6 +283,26 @@ bool TextureReplacements::hashInLoadedMaps(uint64_t hash) {
     return std::ranges::any_of(pack->sources, [hash](const Source& source) { return source.resolved.contains(hash); });
 }
 
+ReplacementStatus TextureReplacements::status() {
+    const std::lock_guard lock(mapMutex);
+    ReplacementStatus status;
+    for (const Source& source : pack->sources) status.sources.push_back(source.path);
+    if (const Source* const source = editedSource()) {
+        status.editedFolder = source->path;
+        status.config = source->database.config;
+    }
+    return status;
+}
+
+ReplacementTexture TextureReplacements::findReplacement(uint64_t hash) {
+    const std::lock_guard lock(mapMutex);
+    for (auto source = pack->sources.rbegin(); source != pack->sources.rend(); ++source) {
+        ReplacementTexture entry = source->database.getReplacement(hash);
+        if (!entry.hashes.ulvo.empty()) return entry;
+    }
+    return {};
+}
+
 // Editing
 
 bool TextureReplacements::addReplacement(uint64_t hash, const std::string& relativePath, ReplacementShift shift) {

@@ -19,6 +19,13 @@ struct ReplacementStats { // bytes
     uint64_t usedMemory = 0, totalMemory = 0, memoryLimit = 0;
 };
 
+/// What developers see of the packs that are loaded.
+struct ReplacementStatus {
+    std::vector<std::filesystem::path> sources;
+    std::filesystem::path editedFolder; // empty when the packs can't be changed: it takes a single folder
+    ReplacementConfiguration config;    // that folder's
+};
+
 class TextureReplacements {
 public:
     TextureReplacements(RenderDevice& device, TextureMap& map, std::mutex& mapMutex);
@@ -42,6 +49,10 @@ public:
     // For whoever puts textures into the map.
     void prepare(uint64_t hash, const Texture& texture); // loads the image if the frame is to wait for it
     void attach(uint64_t hash);                          // with the map's mutex held, when the texture is there
+
+    ReplacementStatus status();
+    /// The list's entry for a texture; empty when there is none.
+    ReplacementTexture findReplacement(uint64_t hash);
 
     // Editing, which takes a single folder. Everything else does nothing.
     bool addReplacement(uint64_t hash, const std::string& relativePath, ReplacementShift shift);

@@ -331,7 +331,7 @@ TEST_F(DebuggedWindow, ChangesAndStoresSettings) {
     click(78, 415);
     EXPECT_FALSE(renderer->application.userConfig.threePointFiltering);
     EXPECT_FALSE(stored().threePointFiltering);
-    click(266, 97); // where other threads' times are
+    click(340, 97); // where other threads' times are
     press("F1");
     EXPECT_TRUE(std::filesystem::exists("data/ulvo-imgui.ini"));
 }
@@ -339,14 +339,14 @@ TEST_F(DebuggedWindow, ChangesAndStoresSettings) {
 TEST_F(DebuggedWindow, HoldsThePictureWhileTheGameGoesOn) {
     constexpr uint32_t graphicsInterrupts = 0x21;
     const std::string green = "960x720 srgb(0,255,0) srgb(0,255,0)", blue = "960x720 srgb(0,0,255) srgb(0,0,255)";
-    click(200, 97);
+    click(270, 97);
     click(100, 120);
     press("F1");
     background = rightSide = 0x0000FFFF;
     expectPicture(green);
     EXPECT_EQ(renderer->interrupts, graphicsInterrupts);
     press("F1");
-    click(200, 97);
+    click(270, 97);
     press("F4");
     press("F1");
     expectPicture(blue);
@@ -354,7 +354,7 @@ TEST_F(DebuggedWindow, HoldsThePictureWhileTheGameGoesOn) {
 }
 
 TEST_F(DebuggedWindow, ShowsWhichDrawCallsAreUnderTheMouse) {
-    click(200, 97);
+    click(270, 97);
     press("F4");
     // The world's rectangle is the last one in the list, after the overlay's.
     act("xdotool mousemove --window $WINDOW 598 600 mousemove_relative 1 0");
@@ -374,7 +374,7 @@ TEST_F(DebuggedWindow, DrawsTheHeldFrameAnewForAnotherSize) {
     renderer->application.pushUserConfiguration(true);
     background = 0x641428FF;
     rightSide = 0x146428FF;
-    click(200, 97);
+    click(270, 97);
     click(100, 120);
     press("F1");
     const std::string colors = " srgb(100,20,40) srgb(20,100,40)";

@@ -1,5 +1,5 @@
 #include "renderer/shaders/shader_library.hpp"
-#include "renderer/textures/texture_dumper.hpp"
+#include "renderer/textures/texture_names.hpp"
 #include "tests/support/gpu.hpp"
 
 #include <array>
@@ -88,7 +88,7 @@ protected:
     ShaderLibrary library{false, true};
     std::unique_ptr<RenderWorker> copyWorker, directWorker;
     std::unique_ptr<TextureCache> cache;
-    TextureDumper dumper;
+    TextureNames names;
     std::array<uint8_t, tmemSize> tmem{};
 };
 
@@ -102,10 +102,10 @@ TEST_F(TextureCacheTest, DecodesWhatWasQueued) {
             texel[0] = uint8_t(colours[(x + y) % 3] >> 8);
             texel[1] = uint8_t(colours[(x + y) % 3]);
         }
-    const uint64_t hash = dumper.queueTexture(tmem, tile, *cache, 1, 3, 5, 0);
-    EXPECT_EQ(dumper.queueTexture(tmem, tile, *cache, 1, 3, 5, 0), hash);
-    const uint64_t raw = dumper.queueTmemRegion(tmem, *cache, 1, 0, tmemSize, 8, 8);
-    dumper.queueKnownHash(77, *cache, 1, 8, 8);
+    const uint64_t hash = names.queueTexture(tmem, tile, *cache, 1, 3, 5, 0).reference;
+    EXPECT_EQ(names.queueTexture(tmem, tile, *cache, 1, 3, 5, 0).reference, hash);
+    const uint64_t raw = names.queueTmemRegion(tmem, *cache, 1, 0, tmemSize, 8, 8);
+    names.queueKnownHash(77, *cache, 1, 8, 8);
     cache->waitForUploads();
     EXPECT_EQ(cache->textureMap.textures.size(), 3u);
 
@@ -136,7 +136,7 @@ TEST_F(TextureCacheTest, DecodesWhatWasQueued) {
 TEST_F(TextureCacheTest, TellsTexturesOfTheSameHashApart) {
     const auto queue = [&](const TileDescriptor& tile, uint8_t lastColumn) {
         tmem[1] = lastColumn;
-        return dumper.queueTexture(tmem, tile, *cache, 1, 3, 1, 0);
+        return names.queueTexture(tmem, tile, *cache, 1, 3, 1, 0).reference;
     };
     const TileDescriptor grey = {.fmt = FormatI, .siz = Size4Bit, .line = 1};
     const uint64_t first = queue(grey, 0x00), second = queue(grey, 0xF0);
@@ -172,9 +172,9 @@ TEST_F(TextureCacheTest, TexturesLiveWhileTheLockIsHeld) {
     for (uint32_t frame = 0; frame < 300; ++frame) {
         tmem[0] = uint8_t(frame);
         tmem[1] = uint8_t(frame / 64);
-        latest = dumper.queueTexture(tmem, {.siz = Size8Bit, .line = 1}, *cache, frame, 8, 8, 0);
+        latest = names.queueTexture(tmem, {.siz = Size8Bit, .line = 1}, *cache, frame, 8, 8, 0).reference;
         cache->waitForUploads();
-        if (cache->evictTextures(frame, evicted)) dumper.eraseHashes(evicted);
+        if (cache->evictTextures(frame, evicted)) names.eraseHashes(evicted);
     }
     done = true;
     drawing.join();
