@@ -62,7 +62,7 @@ void enemy_states_data() {
         {EnemyState::is_killed_by_blast, callback<character_state_die_with_cue>, may_kneel},
         {EnemyState::is_struck, callback<character_state_hit_by_player>, may_kneel},
         {EnemyState::pursues, callback<pursue_player_handler>, looks_out | leaves_place},
-        {EnemyState::pursues_along_walls, callback<follow_links_handler>, looks_out | leaves_place},
+        {EnemyState::pursues_along_walls, callback<follow_links_handler>, looks_out | leaves_place | keeps_route},
         {EnemyState::looks_about, callback<character_state_advance>, looks_out},
         {EnemyState::strikes, callback<attack_handler>},
         {EnemyState::goes_to_point, callback<approach_target_handler>, looks_out | leaves_place | keeps_route},
@@ -254,12 +254,11 @@ void walls_and_cover() {
     cover.farthest_end = cover.farthest_other_end = 120;
     cover.height = 170;
     cover.corner_probe = 150;
-    cover.left_turn = cover.right_turn = pi;
     cover.turn_frames = 15;
     cover.highest_parapet = 130;
     cover.lowest_parapet = 60;
 
-    put_pair(cover_headings, pi / 2, pi / 2);
+    put_pair(cover_headings, -pi / 2, -pi / 2); // he faces the wall, so that a step to the side is enough to fire
     const CoverAimConstants& aim = *cover_aim_constants;
     aim.below_head = 40;
     put_bounds(*aim.bounds);

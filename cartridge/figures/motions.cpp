@@ -219,8 +219,7 @@ Score reload() {
 }
 
 /// With a push of the other leg, low over the ground.
-Score sidestep(float side) { // 1 is the left
-    constexpr float way = 90;
+Score sidestep(float side, float way = 90, int frames = 12, const Pose& from = aiming, const Pose& to = aiming) {
     const auto at = [&](float share, float height, float lean) {
         Pose pose = aiming;
         pose.hip = {side * way * share, height, 0};
@@ -230,14 +229,24 @@ Score sidestep(float side) { // 1 is the left
     const auto feet = [&](Pose& pose) { // the one that goes first, and the one that pushes
         return side > 0 ? std::pair(&pose.left_foot, &pose.right_foot) : std::pair(&pose.right_foot, &pose.left_foot);
     };
-    Pose pushing = at(0.45f, 82, 11), landing = at(0.88f, 80, -7), there = at(1, aiming.hip.y, 0);
+    Pose pushing = at(0.45f, 82, 11), landing = at(0.88f, 80, -7), there = to;
+    there.hip.x += side * way;
     there.left_foot.x += side * way, there.right_foot.x += side * way;
     feet(pushing).first->x += side * 0.6f * way, feet(pushing).first->lifted = 10;
     feet(pushing).second->heel = 42;
     *feet(landing).first = *feet(there).first;
     feet(landing).second->x += side * 0.6f * way, feet(landing).second->lifted = 8;
-    return Score(13).at(1, aiming).at(6, pushing).at(9, landing).at(13, there).step(9);
+    const int lands = 1 + 2 * frames / 3;
+    return Score(frames + 1)
+        .at(1, from)
+        .at(1 + 5 * frames / 12, pushing)
+        .at(lands, landing)
+        .at(frames + 1, there)
+        .step(lands);
 }
+/// Farther than the way from cover to the wall's end.
+Score out_of_cover(float side) { return sidestep(side, 150, 18, standing, aiming); }
+Score into_cover(float side) { return sidestep(side, 150, 18, aiming, standing); }
 
 // --- fights ----------------------------------------------------------------------------------------------------------
 
@@ -565,7 +574,11 @@ const std::vector<Score>& motions() {
                                         Score(17, Score::again).at(1, aiming).standing_as(crouching),
                                         shot(7, 1).standing_as(crouching),
                                         shot(5, 0.6f).standing_as(crouching),
-                                        scatter_gun_shot().standing_as(crouching)};
+                                        scatter_gun_shot().standing_as(crouching),
+                                        out_of_cover(-1),
+                                        out_of_cover(1),
+                                        into_cover(-1),
+                                        into_cover(1)};
     return all;
 }
 
@@ -584,9 +597,10 @@ int motion_of(int animation) {
         {Motion::run_left_first, {1171, 1179, 2134, 2138}},
         {Motion::stairs_right_first, {1185, 1728, 2141}},
         {Motion::stairs_left_first, {1189, 1731, 2144}},
-        {Motion::hold_weapon, {1147, 1148, 1277, 1278, 1623, 1624, 1642, 1643, 2362, 2363}},
-        {Motion::aim_briefly, {1150, 1151, 1152, 1269, 1280, 1281, 1282, 1615, 1626, 1627, 1628, 1634, 1645, 1646, 1647, 1813, 2327}},
-        {Motion::stand_briefly, {1198, 1201, 1202, 1203, 1204, 1693, 1694, 1811, 1812, 2085, 2086, 2087, 2088, 2325, 2326}},
+        {Motion::hold_weapon, {2362, 2363}},
+        {Motion::aim_briefly, {1150, 1269, 1280, 1615, 1626, 1634, 1645, 1813, 2327}},
+        {Motion::stand_briefly, {1108, 1109, 1256, 1257, 2102, 2103, 2197, 2198, 1198, 1201, 1202, 1203,
+                                 1204, 1693, 1694, 1811, 1812, 2085, 2086, 2087, 2088, 2325, 2326}},
         {Motion::fire, {2329}},
         {Motion::reload, {1089, 1111, 1249, 1613, 1632, 2105}},
         {Motion::flinch, {1074, 1076, 1243, 1245, 1680, 1682, 1767, 1769, 2080, 2082, 2189, 2191, 2361}},
@@ -598,10 +612,15 @@ int motion_of(int animation) {
          {1119, 1123, 1125, 1197, 1217, 1260, 1699, 1701, 1736, 1746, 1772, 1834, 2149, 2168, 2170, 2352, 2359}},
         {Motion::throw_something, {1218, 1745}},
         {Motion::climb_over_edge, {1104, 1105, 2316, 2378}},
-        {Motion::back_to_wall, {1108, 1109, 1256, 1257, 1697, 2102, 2103, 2197, 2198}},
+        {Motion::back_to_wall, {1697}},
         {Motion::through_door, {1121, 1122, 1210, 1211, 2111, 2112, 2115, 2161, 2162}},
         {Motion::look_about, {1116, 1338, 1698, 1827, 2109, 2110, 2242, 2341}},
         {Motion::drop, {1049, 1106, 2379}},
+        // Enemies in cover face their wall, and step past its end.
+        {Motion::out_of_cover_right, {1147, 1277, 1623, 1642}},
+        {Motion::out_of_cover_left, {1151, 1281, 1627, 1646}},
+        {Motion::into_cover_right, {1152, 1282, 1628, 1647}},
+        {Motion::into_cover_left, {1148, 1278, 1624, 1643}},
         {Motion::step_right, {1199, 1254, 2195}},
         {Motion::step_left, {1200, 1255, 2196}},
     };

@@ -53,7 +53,11 @@ struct Motion {
         hand_gun_shot_crouched,
         repeater_shot_crouched,
         scatter_gun_shot_crouched,
-        last = scatter_gun_shot_crouched
+        out_of_cover_right,
+        out_of_cover_left,
+        into_cover_right,
+        into_cover_left,
+        last = into_cover_left
     };
 };
 

@@ -90,6 +90,7 @@ const std::map<std::string_view, ConditionForm>& condition_forms() {
         {"door_tried", happened(EventTrigger::door_tried, "door")},
         {"broken", happened(EventTrigger::prop_broken, "key")},
         {"object_used", happened(EventTrigger::object_used, "")},
+        {"gave_up", happened(EventTrigger::player_lost, "who")}, // his search for the player
         {"hurt", happened(EventTrigger::enemy_hit, "who")},
         {"crossed", happened(EventTrigger::line_crossed, "who line")},
         {"trained", happened(EventTrigger::trained, "exercise")},

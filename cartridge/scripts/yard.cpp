@@ -7,6 +7,9 @@ extern const StoryText yard_story{__FILE__, __LINE__, R"(
 name odo_there 1
 name water 99                                   # flags
 name story_began 130
+name first_watchman 2
+name second_watchman 3
+name his_round 4                                # of what orders have
 
 page come_home odo slowly
   Wren! The kestrel hasn't come home.
@@ -60,6 +63,13 @@ script over_the_ford = 2
   when in_zone 2
   checkpoint 1
   say 3s dry_feet
+
+script first_goes_on again                      # with his round, when he has lost Wren
+  when gave_up first_watchman
+  order first_watchman his_round 0 0 1 0 0 0
+script second_goes_on again
+  when gave_up second_watchman
+  order second_watchman his_round 0 0 2 0 0 0
 )"};
 
 } // namespace cartridge

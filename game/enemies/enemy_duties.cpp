@@ -49,6 +49,7 @@ void turn_toward_link_handler(Ptr<Character> at) {
         if (wall.kind != WallBeside::of_map) return;
         keep_wall(enemy, wall);
         set_turn_animation(at, side_of_wall_at_ease->side_of(wall.bearing));
+        if (!options.has(turns_home)) enemy.phase = u8(2); // he leaves it after a while
         break;
     }
     case 2:

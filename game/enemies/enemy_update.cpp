@@ -270,10 +270,14 @@ void look_about(const Character& enemy) {
         enemy.notices.clear(Character::sees_player);
         return enter(enemy, EnemyState::stands);
     }
-    if (!ai_perceive_player(at) || !(enemy_states[u32(enemy.state)].flags & EnemyStateRules::looks_out)) return;
+    const bool in_reach = ai_perceive_player(at);
+    // Whom the player has left far behind would else aim at nothing for good: his search goes on.
+    const bool searches = !event_camera_on && (enemy.notices.has(Character::loses_sight) || enemy.search_timer != 0);
+    if (!in_reach && !searches) return;
+    if (!(enemy_states[u32(enemy.state)].flags & EnemyStateRules::looks_out)) return;
     constexpr u32 turns = 7; // of whom one looks in each frame
     if (!enemy.notices.has(Character::range_changed) && enemy.index % turns != frame_counter % turns) return;
-    ai_sight_test(at);
+    if (in_reach) ai_sight_test(at);
     ai_react_to_sighting(at);
 }
 

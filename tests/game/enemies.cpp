@@ -3,6 +3,7 @@
 #include "game/camera/camera.hpp"
 #include "game/enemies/character_orders.hpp"
 #include "game/enemies/enemy_animations.hpp"
+#include "game/enemies/enemy_fighting.hpp"
 #include "game/enemies/enemy_hits.hpp"
 #include "game/enemies/enemy_keeper.hpp"
 #include "game/enemies/enemy_senses.hpp"
@@ -24,7 +25,7 @@
 #include "game/world/placements.hpp"
 #include "game/world/weapons.hpp"
 #include "game/world/zones.hpp"
-#include "tests/support/stage_play.hpp"
+#include "tests/support/story_play.hpp"
 
 #include <gtest/gtest.h>
 
@@ -42,17 +43,20 @@ constexpr HeldPad nothing, aims{.held = pad_r}, fires{.held = pad_r | pad_a};
 
 const Character& player() { return StagePlay::player(); }
 
-struct EnemyPlay : StagePlay {
+struct EnemyPlay : StoryPlay {
     EnemyPlay() { leave_out_stories(); }
 
     void begin(u8 map) {
+        static const cartridge::Story nothing_happens = cartridge::assemble(cartridge::plain_story);
         start(map);
+        load(nothing_happens.scripts);
         step(5);
     }
     /// Puts somebody somewhere; what he did there is over.
     static void put(const Character& character, Point place, float heading) {
         *character.position = place;
         character.heading = heading;
+        character.flags.clear(Character::blends_from_pose);
         character.flags |= Character::was_put_elsewhere;
         character.old_zone = s16(-1);
     }
@@ -287,27 +291,31 @@ const StateCase state_cases[]{
      .action = Orders::pursues,
      .player = {5742, 0, 4069},
      .enemy = {6248, 0, 4739}},
+    {.name = "goes back into cover",
+     .state = EnemyState::returns_to_cover,
+     .options = Orders::runs_after,
+     .action = Orders::pursues,
+     .player = {5742, 0, 4069},
+     .enemy = {6248, 0, 4739}},
+    {.name = "leaves a wall",
+     .state = EnemyState::leaves_wall,
+     .options = Orders::sleeps,
+     .enemy = {3430, 0, 4700},
+     .looks_away = true},
     {.name = "waits behind cover",
      .state = EnemyState::waits_behind_cover,
      .options = Orders::runs_after,
      .action = Orders::pursues,
      .player = {5927, 0, 4000},
      .enemy = {3923, 0, 4660}},
-    // Nothing that a player does on the sample leads to these: its reactions never choose the first one, nobody there
-    // stands in the way to talk, enemies at ease stay beside a wall, and who aims from cover comes out of it.
+    // Nothing that a player does leads to these: the sample's reactions never choose the first one, and whoever sees
+    // the player has nobody in the way.
     {.name = "ends a turn",
      .state = EnemyState::ends_turn,
      .script = [](const Character& enemy) { ai_choose_state_33(pointer_to(enemy)); }},
     {.name = "is hindered",
      .state = EnemyState::is_hindered,
      .script = [](const Character& enemy) { enter(enemy, EnemyState::is_hindered); }},
-    {.name = "leaves a wall",
-     .state = EnemyState::leaves_wall,
-     .options = Orders::never_reacts,
-     .script = [](const Character& enemy) { enter(enemy, EnemyState::leaves_wall); }},
-    {.name = "returns to cover",
-     .state = EnemyState::returns_to_cover,
-     .script = [](const Character& enemy) { enter(enemy, EnemyState::returns_to_cover); }},
 };
 
 } // namespace
@@ -415,6 +423,35 @@ TEST_F(Enemies, LetTheCarefulPassAndKillTheCareless) {
     while (player().health > 0 && frame < 1800) play.step(1), ++frame;
     EXPECT_LE(player().health, 0) << "who stands about in front of him dies";
     EXPECT_GT(frame, 150) << "but has time to do something";
+}
+
+/// They run after a player whom they have lost, search for a while, and go back to what they did before.
+TEST_F(Enemies, ReturnToTheirRounds) {
+    static const cartridge::Story story = cartridge::assemble(cartridge::yard_story);
+    constexpr Point behind_shed{6500, 0, 4500};
+    {
+        for (u32 seed = 0; seed < 6; ++seed) {
+            SCOPED_TRACE("seed " + std::to_string(seed));
+            play.begin(yard);
+            play.load(story.scripts);
+            event_script_done_set(event_script(0)->id); // the scene at the beginning
+            random_seed = seed + 1;
+            spawn_map_entry_characters(1, of_class);
+            const Character& watchman = play.first();
+            play.put(player(), {4400 + 200 * float(seed), 0, 4200}, 0);
+            EXPECT_TRUE(play.comes_to(watchman, EnemyState::fires, waits, 600));
+            play.put(player(), behind_shed, 0);
+            bool has_searched = false;
+            int frame = 0;
+            for (; frame < 1800 && !(has_searched && watchman.state == EnemyState::patrols); ++frame) {
+                has_searched |= watchman.state == EnemyState::pursues || watchman.state == EnemyState::goes_to_point;
+                if (watchman.notices.has(Character::sees_player)) play.put(player(), behind_shed, 0);
+                player().health = s8(100);
+                play.step(1);
+            }
+            EXPECT_LT(frame, 1800) << "he does " << watchman.state;
+        }
+    }
 }
 
 // --- simulated fights ------------------------------------------------------------------------------------------------
@@ -565,8 +602,8 @@ TEST_F(Enemies, HitWhoStandsAndMissWhoRuns) {
     } cases[]{{"stands near", 300, 0, 0.33f, 0.67f},
               {"stands farther away", 600, 0, 0.22f, 0.44f},
               {"stands far away", 900, 0, 0.22f, 0.44f},
-              {"walks", 600, 3.13f, 0.1f, 0.27f},
-              {"runs", 600, 11, 0, 0.08f}};
+              {"walks", 600, 3.13f, 0.13f, 0.27f},
+              {"runs", 600, 11, 0.02f, 0.04f}};
     for (const auto& row : cases) {
         SCOPED_TRACE(row.name);
         const Accuracy accuracy = shoot_at_player(play, row.distance, row.speed);
@@ -670,6 +707,7 @@ public:
     struct Way {
         float nearest, farthest;
         bool runs_aside;
+        bool takes_cover = false; // behind a chimney, from where he comes out with a full magazine
     };
     explicit Marksman(Way way) : way(way) {}
 
@@ -681,6 +719,11 @@ public:
         const bool has_aim = aims_now || player().state == PlayerState::raises_weapon;
         ++frame;
         ++since_shot;
+        if (way.takes_cover && shots_left == 0) return hide(from, to);
+        if (way.takes_cover && is_behind(nearest_chimney(from), from, to)) {
+            const Point chimney = nearest_chimney(from);
+            return go(from, place_round(chimney, from, atan2_f32(to.x - chimney.x, to.z - chimney.z)));
+        }
         if (way.runs_aside && opponent.state == OpponentState::attacks)
             return run(in_view + (frame / 30 % 2 ? 1.5f : -1.5f));
         if (player().hand_gun_rounds == 0) return {.held = u16(frame % 10 == 0 ? pad_b : 0)};
@@ -688,14 +731,45 @@ public:
         if (distance > way.farthest || std::abs(aside) > (has_aim ? 1 : 0.5f)) return run(in_view);
         if (!aims_now || !locked_targets[0] || since_shot < 39) return aims;
         since_shot = 0;
+        --shots_left;
         return fires;
     }
 
 private:
+    static Point nearest_chimney(Point from) {
+        Point chimney{4500, 0, 4500};
+        for (const Point other : {Point{5500, 0, 4500}, {4500, 0, 5500}, {5500, 0, 5500}})
+            if (plan_distance(from, other) < plan_distance(from, chimney)) chimney = other;
+        return chimney;
+    }
+    static bool is_behind(Point chimney, Point from, Point to) {
+        const float way = plan_distance(from, to);
+        const Point ahead{(to.x - from.x) / way, 0, (to.z - from.z) / way};
+        const float x = chimney.x - from.x, z = chimney.z - from.z, along = x * ahead.x + z * ahead.z;
+        return along > 0 && along < way && std::abs(x * ahead.z - z * ahead.x) < 130;
+    }
+    /// The next place on the way round a chimney to another side of it.
+    static Point place_round(Point chimney, Point from, float side) {
+        const float here = atan2_f32(from.x - chimney.x, from.z - chimney.z);
+        const float next = here + std::clamp(std::remainder(side - here, 2 * pi), -0.6f, 0.6f);
+        return {chimney.x + 190 * std::sin(next), 0, chimney.z + 190 * std::cos(next)};
+    }
+    static HeldPad go(Point from, Point to) { return run(atan2_f32(to.x - from.x, to.z - from.z) - cameras[0]->yaw); }
+
+    /// Goes behind the nearest chimney, and reloads there.
+    HeldPad hide(Point from, Point to) {
+        const Point chimney = nearest_chimney(from);
+        const Point place = place_round(chimney, from, atan2_f32(chimney.x - to.x, chimney.z - to.z));
+        const bool is_loaded = player().hand_gun_rounds >= 8;
+        if (++hiding > 45 && is_loaded) shots_left = 8, hiding = 0;
+        if (plan_distance(from, place) > 60 && hiding < 45) return go(from, place);
+        return {.held = u16(!is_loaded && frame % 10 == 0 ? pad_b : 0)};
+    }
+
     static HeldPad run(float way) { return {.stick_x = s8(-80 * std::sin(way)), .stick_y = s8(80 * std::cos(way))}; }
 
     Way way;
-    int frame = 0, since_shot = 0;
+    int frame = 0, since_shot = 0, shots_left = 8, hiding = 0;
 };
 
 } // namespace
@@ -707,30 +781,38 @@ TEST_F(Enemies, OpponentIsBeatenByWhoLearnsHim) {
         Marksman::Way way;
     } cloaks[]{{"storm", 1, {350, 850, false}}, {"ember", 2, {0, 850, false}}, {"frost", 3, {0, 600, true}}};
     constexpr int tries = 3, health_and_remedy = 150;
-    int frames = 0;
-    for (const auto& cloak : cloaks) {
-        SCOPED_TRACE(cloak.name);
-        int lost = 0;
-        for (u32 seed = 0; seed < tries; ++seed) {
-            play.begin(roof);
-            random_seed = seed * 7919 + 1;
-            const Character& opponent = play.bring(cloak.call_class);
-            Marksman marksman(cloak.way);
-            int frame = 0;
-            for (; frame < 3 * 1800 && !play.is_gone(); ++frame) {
-                player().health = s8(100);
-                play.step(1, marksman.next(opponent));
-                lost += 100 - player().health;
+    for (const bool takes_cover : {false, true}) {
+        int frames = 0;
+        for (const auto& cloak : cloaks) {
+            SCOPED_TRACE(std::string(cloak.name) + (takes_cover ? ", from cover" : ""));
+            int lost = 0;
+            Marksman::Way way = cloak.way;
+            way.takes_cover = takes_cover;
+            if (takes_cover) way.nearest = 0;
+            for (u32 seed = 0; seed < tries; ++seed) {
+                play.begin(roof);
+                random_seed = seed * 7919 + 1;
+                const Character& opponent = play.bring(cloak.call_class);
+                Marksman marksman(way);
+                int frame = 0;
+                for (; frame < 3 * 1800 && !play.is_gone(); ++frame) {
+                    player().health = s8(100);
+                    play.step(1, marksman.next(opponent));
+                    lost += 100 - player().health;
+                }
+                EXPECT_TRUE(play.is_gone()) << "he can't be beaten";
+                frames += frame;
             }
-            EXPECT_TRUE(play.is_gone()) << "he can't be beaten";
-            frames += frame;
+            RecordProperty(std::string(cloak.name) + (takes_cover ? "_from_cover" : ""), lost / tries);
+            if (!takes_cover) {
+                EXPECT_GT(lost / tries, 10) << "he is no danger";
+            }
+            EXPECT_LT(lost / tries, takes_cover ? health_and_remedy + 50 : health_and_remedy); // he comes out blindly
         }
-        RecordProperty(cloak.name, lost / tries);
-        EXPECT_GT(lost / tries, 10) << "he is no danger";
-        EXPECT_LT(lost / tries, health_and_remedy);
+        RecordProperty(takes_cover ? "seconds_from_cover" : "seconds", frames / tries / 30);
+        EXPECT_GE(frames / tries, 1 * 1800) << "all three of them take a minute";
+        EXPECT_LE(frames / tries, takes_cover ? 7 * 900 : 3 * 1800) << "to three";
     }
-    EXPECT_GE(frames / tries, 1 * 1800) << "all three of them take a minute";
-    EXPECT_LE(frames / tries, 3 * 1800) << "to three";
 }
 
 TEST_F(Enemies, EveryKindOfOpponentFights) {
