@@ -9,8 +9,8 @@
 #include "game/hud/area_map.hpp"
 #include "game/menus/pause_screen.hpp"
 #include "game/menus/scene_view.hpp"
-#include "game/sound/requests.hpp"
 #include "game/props/pickups.hpp"
+#include "game/sound/requests.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/system/archives.hpp"
@@ -51,6 +51,8 @@ void sound_library_data();
 void stages_data();
 void system_data();
 void two_d_data();
+void versus_pictures_data();
+void versus_screens_data();
 void weapons_data();
 void world_data();
 
@@ -84,6 +86,8 @@ static constexpr Data data[]{
     {"stages", stages_data},
     {"system", system_data},
     {"2D", two_d_data},
+    {"pictures around matches", versus_pictures_data},
+    {"screens around matches", versus_screens_data},
     {"weapons", weapons_data},
     {"world", world_data},
     {"front end", front_end_data},
@@ -131,10 +135,12 @@ static constexpr Asset blocks[]{
     {"corners of strips", common_data(game::strip_corner_room), strip_corners},
     {"models of all stages", game::stage_common_data_place, stage_models},
     {"models while screens are open", game::paused_models_place, paused_models},
-    {"seeking shot", common_data(game::common_models + (game::seeking_shot_model.address & 0xFFFFFF)), seeking_shot_block},
+    {"seeking shot", common_data(game::common_models + (game::seeking_shot_model.address & 0xFFFFFF)),
+     seeking_shot_block},
     {"magazine of the repeater", common_data(game::common_models + (game::long_magazine_model.address & 0xFFFFFF)),
      long_magazine_block},
-    {"dropped item", common_data(game::common_models + (game::dropped_item_model.address & 0xFFFFFF)), dropped_item_block},
+    {"dropped item", common_data(game::common_models + (game::dropped_item_model.address & 0xFFFFFF)),
+     dropped_item_block},
     {"doors and props", place_of_block(game::packed_block_7).place, props_block,
      place_of_block(game::packed_block_7).room},
     {"demonstrations", game::demo_archive, demonstrations},

@@ -13,6 +13,7 @@ struct MenuArt {
     Bytes bytes;
 };
 std::vector<MenuArt> menu_art();
+Bytes versus_art();
 
 /// The weapon in a row of the pause screen, about (0, 0): 38 wide, 20 high.
 art::Shape weapon_shape(u32 row);

@@ -130,6 +130,10 @@ namespace game {
     MODULE(menu_drawing)                                                                                               \
     MODULE(menu_label)                                                                                                 \
     MODULE(menu_screen)                                                                                                \
+    MODULE(versus_setting)                                                                                             \
+    MODULE(versus_selection)                                                                                           \
+    MODULE(versus_selection_drawing)                                                                                   \
+    MODULE(versus_result)                                                                                              \
     MODULE(result)                                                                                                     \
     MODULE(countdown)                                                                                                  \
     MODULE(pause_screen)                                                                                               \

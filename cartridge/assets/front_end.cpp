@@ -9,11 +9,12 @@
 #include "game/front_end/main_menu.hpp"
 #include "game/front_end/title_codes.hpp"
 #include "game/hud/display.hpp"
-#include "game/versus/match.hpp"
+#include "game/menus/menu_screens.hpp"
 #include "game/saves/save_file.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/two_d/fonts.hpp"
+#include "game/versus/match.hpp"
 
 #include <algorithm>
 
@@ -148,6 +149,7 @@ Bytes two_d_art_archive() {
     entries[title_art] = title_art_entry();
     entries[display_art_entry] = display_pictures();
     entries[match_art_entry] = match_pictures();
+    entries[match_screen_art_entry] = versus_art();
     entries[10] = ground_art();
     entries[11] = sky_art();
     entries[14] = card_art();

@@ -174,9 +174,9 @@ void put_menus() {
     const BoxStyle& style = box_styles[0];
     paint(style.edges[0], 0xC0B8B0FF);
     paint(style.edges[1], 0x605C58FF);
-    paint(*style.fill, 0x609090D0);
-    paint(team_colours[0], 0xFF2D2DFF);
-    paint(team_colours[1], 0x2D2DE1FF);
+    paint(*style.fill, 0xC0B8B0FF); // names are cut into it
+    paint(team_colours[0], 0xFF4D40FF);
+    paint(team_colours[1], 0x5078FFFF);
 }
 
 // --- screens ---------------------------------------------------------------------------------------------------------
@@ -191,6 +191,8 @@ void put_screens() {
     put(match_title, "VERSUS");
     put(match_rules_title, "RULES");
     put(match_maps_title, "PLACE");
+    put(match_fighters_title, "FIGHTERS");
+    put(match_results_title, "RESULTS");
     put(saved_games_title, "SAVED GAMES");
     put(system_title, "SYSTEM");
     put(stages_title, "STAGES, %s");

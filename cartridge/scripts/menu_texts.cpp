@@ -46,28 +46,38 @@ page colours_now menu
   Find all seven colours.
 page lights_now menu
   Catch the lights.
-page teams_now menu
-  Your team wins together.
 page rosters_now menu
-  Your next figure is waiting.
+  Who falls is followed by the next of three.
+page more_players_now menu
+  Each for himself, or two teams:
+  those in your colour are your friends.
 page last_standing menu
-  Last one standing
+  The last one standing wins.
+  When time is up it is the healthier one.
 page token menu
-  Carry the token
+  There is one token. Who carries it
+  gets a point every ten seconds.
 page colours menu
-  Seven colours
+  Seven lights lie about, each in its colour.
+  Who has them all wins.
 page lights menu
-  Catch the lights
-page alone menu
-  Each for himself
-page teams menu
-  Two teams
+  Lights come and go.
+  Who catches seven of them wins.
 page rosters menu
-  Several figures each
-page score menu
-  Playing for points
-page back menu
-  Back
+  Each player has three figures.
+  Who falls is followed by the next one.
+page alone menu
+  Each for himself.
+  The last one standing wins.
+page teams menu
+  Two teams.
+  The last one standing wins for his own.
+page alone_by_score menu
+  Each for himself.
+  Hits bring points, and who falls comes back.
+page teams_by_score menu
+  Two teams share their points.
+  Hits bring points, and who falls comes back.
 )"};
 
 /// The numbers are the front end's.
@@ -149,14 +159,9 @@ page have_one told
   You have one of these.
 )"};
 
-const StoryText unfinished{__FILE__, __LINE__, R"(
-page not_here_yet menu
-  Not here yet
-)"};
-
 } // namespace
 
 extern const std::map<u8, const StoryText*> menu_texts{
-    {17, &unfinished}, {38, &items}, {39, &matches}, {41, &paks}, {43, &full}};
+    {38, &items}, {39, &matches}, {41, &paks}, {43, &full}};
 
 } // namespace cartridge

@@ -62,6 +62,9 @@ s32 place_in_list(auto matches) {
 
 } // namespace
 
+/// Gives a character his kind's models, once their block is in memory.
+static void wear_models(const Character& character, u32 plain_size);
+
 // --- loading ---------------------------------------------------------------------------------------------------------
 
 void resident_load(Ptr<u8> kinds) {
@@ -138,6 +141,7 @@ void load_screen_data(Ptr<Character> character, s32 place) {
     rom_read_chunked(figure_blocks_7[kind].start, Ptr<u8>(start), sizes->plain);
     unpack(figure_blocks_9[kind], character->segment_9, end);
     unpack(figure_blocks_8[kind], character->segment_8, end);
+    wear_models(*character, sizes->plain);
     character_records_refresh();
 }
 
@@ -195,27 +199,34 @@ static bool lists_are_sound(Ptr<Ptr<DisplayCommand>> models, u32 plain_size) {
     return true;
 }
 
-void character_setup_model_set(Ptr<Character> character) {
-    const u8 kind = character->kind;
-    const s32 place = find_resident_asset(kind);
-    character->models = null;
+static void wear_models(const Character& character, u32 plain_size) {
+    const u8 kind = character.kind;
+    character.models = null;
     const Ptr<ModelSet> models_of_kind = kind < character_kind_count ? model_sets[kind].value() : null;
-    if (!is_in_memory(models_of_kind.address) || place == -1 || resident_list[0] == CharacterKind::none)
-        return complain(kind);
+    if (!is_in_memory(models_of_kind.address)) return complain(kind);
 
     const ModelSet& set = *models_of_kind;
     const bool is_near = !game_mode_bits.has(play_is_updated) &&
                          game_mode_bits.has(screen_is_updated | title_is_updated | event_is_updated);
-    character->limb_layout = u8(set.limb_layout);
-    character->detail = is_near ? u8(1) : u8(2);
+    character.limb_layout = u8(set.limb_layout);
+    character.detail = is_near ? u8(1) : u8(2);
+    const Ptr<Ptr<DisplayCommand>> models = set.models[character.detail - 1];
+    if (!lists_are_sound(models, plain_size)) return complain(kind);
+    character.models = models;
+}
+
+void character_setup_model_set(Ptr<Character> character) {
+    const u8 kind = character->kind;
+    const s32 place = find_resident_asset(kind);
+    if (place == -1 || resident_list[0] == CharacterKind::none) {
+        character->models = null;
+        return complain(kind);
+    }
     character->segment_7 = resident_plain_ptr[u32(place)].value();
     const auto group = u32(find_resident_group(kind));
     character->segment_9 = resident_a_ptr[s32(group)].value();
     character->segment_8 = resident_b_ptr[group].value();
-
-    const Ptr<Ptr<DisplayCommand>> models = set.models[character->detail - 1];
-    if (!lists_are_sound(models, resident_plain_ptr[u32(place + 1)] - character->segment_7)) return complain(kind);
-    character->models = models;
+    wear_models(*character, resident_plain_ptr[u32(place + 1)] - character->segment_7);
 }
 
 extern const std::span<const RoutineEntry> figure_routines{

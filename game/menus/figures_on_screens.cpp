@@ -168,7 +168,6 @@ s32 cast_slot_find(Ptr<Character> character) {
 void cast_slot_apply(s32 slot) {
     const Ptr<Character> character = cast_characters[u32(slot)];
     if (character->kind == no_character) return;
-    character_setup_model_set(character);
     load_screen_data(character, slot);
 
     const bool was_idle = character->flags.has(Character::idle);

@@ -6,6 +6,7 @@
 #include "game/menus/dialog.hpp"
 #include "game/menus/menu_screens.hpp"
 #include "game/menus/scene_view.hpp"
+#include "game/menus/versus_settings.hpp"
 #include "game/player/stick.hpp"
 #include "game/saves/save_file.hpp"
 #include "game/sound/music_tracks.hpp"
@@ -323,8 +324,8 @@ void Choice::make() const {
         return screen_fade_start(fade_to_colour);
     case Id::maps_for_two: match_settings->map_for_two = u8(value); return close(label);
     case Id::maps_for_more: match_settings->map_for_more = u8(value); return close(label);
-    case Id::minutes: match_settings->minutes = u8(value); return close(label);
-    case Id::thousands: match_settings->thousands = u8(value); return close(label);
+    case Id::minutes: versus_time_limit_set(u8(value)); return close(label);
+    case Id::thousands: versus_score_limit_set(u8(value)); return close(label);
 
     default: return close(label);
     }

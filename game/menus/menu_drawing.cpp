@@ -139,6 +139,17 @@ void menu_draw_framed_box(s32 x, s32 y, s32 width, s32 height, s32 style) {
     stretch(row_fill, x, y, width, height);
 }
 
+void menu_draw_inset_frame(s32 x, s32 y, s32 width, s32 height) {
+    const s32 right = x + width, bottom = y + height;
+    begin_rectangles({0, 0, 0, 128});
+    draw_line(x - 1, y, x - 1, bottom - 1);
+    draw_line(x, y - 1, right - 1, y - 1);
+    set_line_colour({255, 255, 255, 64});
+    draw_line(right, y - 1, right, bottom);
+    draw_line(x - 1, bottom, right - 1, bottom);
+    rect_batch_end();
+}
+
 void menu_draw_lower_panel(s32 y) {
     constexpr s32 width = screen_width, end = screen_height;
     begin_rectangles(pale);
@@ -378,9 +389,9 @@ void menu_stack_draw(Ptr<ObjectSlot> host) {
 
 extern const std::span<const RoutineEntry> menu_drawing_routines{
     routines<menu_stack_draw, menu_record_draw, menu_draw_sprite_item, sprite_prim_color_if_changed,
-             menu_draw_framed_box, menu_draw_lower_panel, menu_frame_row_line, menu_frame_left_line,
-             menu_frame_bottom_line, menu_frame_right_line, menu_item_draw_frame, menu_row_fill_begin,
-             menu_item_draw_row_fill, menu_row_fill_end, menu_column_fill_begin, menu_item_draw_column_fill,
-             menu_column_fill_end, menu_item_draw_contents>};
+             menu_draw_framed_box, menu_draw_inset_frame, menu_draw_lower_panel, menu_frame_row_line,
+             menu_frame_left_line, menu_frame_bottom_line, menu_frame_right_line, menu_item_draw_frame,
+             menu_row_fill_begin, menu_item_draw_row_fill, menu_row_fill_end, menu_column_fill_begin,
+             menu_item_draw_column_fill, menu_column_fill_end, menu_item_draw_contents>};
 
 } // namespace game

@@ -25,6 +25,9 @@ GUEST_ROUTINE(0x800D6670, sprite_prim_color_if_changed);
 
 void menu_draw_framed_box(s32 x, s32 y, s32 width, s32 height, s32 style);
 GUEST_ROUTINE(0x800DD474, menu_draw_framed_box);
+/// A pit in a panel, for a picture.
+void menu_draw_inset_frame(s32 x, s32 y, s32 width, s32 height);
+GUEST_ROUTINE(0x800E1504, menu_draw_inset_frame);
 void menu_draw_lower_panel(s32 y); // down to the end of the screen
 GUEST_ROUTINE(0x800DD710, menu_draw_lower_panel);
 union BoxStyle {

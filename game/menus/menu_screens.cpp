@@ -3,11 +3,17 @@
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/menus/dialog.hpp"
+#include "game/menus/figures_on_screens.hpp"
 #include "game/menus/results.hpp"
+#include "game/menus/versus_results.hpp"
+#include "game/menus/versus_selection.hpp"
+#include "game/menus/versus_settings.hpp"
 #include "game/saves/game_records.hpp"
 #include "game/saves/pak_dialogs.hpp"
 #include "game/stage/progress.hpp"
+#include "game/stage/stage_steps.hpp"
 #include "game/system/archives.hpp"
+#include "game/system/cartridge_reads.hpp"
 #include "game/text/formatted_text.hpp"
 #include "game/text/strings.hpp"
 #include "game/two_d/fade.hpp"
@@ -27,7 +33,6 @@ constexpr Global<0x8011FCB0, s32> menu_y;
 constexpr Global<0x80112158, s32> menu_wait; // frames before; -1 is until somebody presses A or START
 constexpr Global<0x80112B74, u32> menu_was_opened;
 
-constexpr Global<0x80112144, Ptr<ObjectSlot>> screen_host;
 constexpr Global<0x80112148, Callback<void(Ptr<ObjectSlot>)>> host_update_before;
 constexpr Global<0x8011214C, Callback<void(Ptr<ObjectSlot>)>> host_draw_before;
 
@@ -78,6 +83,51 @@ struct Setup {
         screen_fade_start(uncover_at_once);
         menu_alpha = 256;
         open_pak_dialog(y, page, flags | holds_world, 156);
+    }
+
+    /// Pictures of matches lie apart from the screen's texts.
+    void load_match_art() { rom_archive_read_entry(match_art, two_d_art, match_art_entry); }
+
+    void match_settings_screen(Screen from) {
+        load_match_art();
+        versus_settings_begin();
+        title = match_title;
+        add_items(1 + versus_line_count);
+        screen_draw = callback<versus_settings_draw>;
+        room = versus_settings_items_setup(room);
+        if (from == Screen::match_fighters) screen_fade_start(fade_to_picture);
+        show(MenuId::match, 30, 60,
+             from == Screen::match_rules      ? 0
+             : from == Screen::match_maps     ? 1
+             : from == Screen::match_fighters ? 3
+             : from == Screen::controls       ? 4
+                                              : 6);
+    }
+
+    /// The figures need the models that stages have, for their weapons.
+    void show_figures(Ptr<char> text) {
+        title_band->y = 16;
+        title = text;
+        load_stage_common_data();
+    }
+    void match_fighters() {
+        show_figures(match_fighters_title);
+        appear();
+        add_items(2);
+        screen_update = callback<versus_select_update>;
+        screen_draw = callback<versus_select_draw>;
+        room = versus_select_setup(room);
+        screen_item_count = 1; // the names are drawn apart
+    }
+    void match_results() {
+        load_match_art();
+        show_figures(match_results_title);
+        add_items(1);
+        screen_update = callback<versus_results_update>;
+        screen_draw = callback<versus_results_draw>;
+        versus_results_begin();
+        if (player_count == 2) show(MenuId::results_of_two, -1, 142, player_count);
+        else show(MenuId::results_of_more, -1, 148, player_count);
     }
 
     void records(Screen from) {
@@ -161,19 +211,17 @@ void Setup::enter(Screen screen, Screen from) {
     case Screen::stage_results: return stage_results(from);
     case Screen::game_summary: return game_summary(from);
 
-    case Screen::match:
-        plain(match_title);
-        return show(MenuId::match, 30, 60,
-                    from == Screen::match_rules  ? 0
-                    : from == Screen::match_maps ? 1
-                    : from == Screen::controls   ? 4
-                                                 : 6);
+    case Screen::match: return match_settings_screen(from);
+    case Screen::match_fighters: return match_fighters();
+    case Screen::match_results: return match_results();
     case Screen::match_rules:
+        room = room_of_dialogs; // a page of help lies in the other one
         plain(match_rules_title);
         if (for_two) return show(MenuId::rules_for_two, -1, 56, match.rules_for_two - 1);
         return show(MenuId::rules_for_more, -1, 60, match.rules_for_more - 1);
     case Screen::match_maps:
         plain(match_maps_title);
+        rom_read_chunked(place_models_place, Ptr<u8>(segment_1), place_models_size);
         return show(for_two ? MenuId::maps_for_two : MenuId::maps_for_more, 30, 60,
                     for_two ? match.map_for_two.value() : match.map_for_more.value());
 
@@ -331,6 +379,22 @@ void menu_screen_result_dispatch() {
     case s32(MenuLabel::paks): return push(Screen::paks);
     case s32(MenuLabel::rules): return push(Screen::match_rules);
     case s32(MenuLabel::place): return push(Screen::match_maps);
+    case s32(MenuLabel::fighters):
+        if (cast_slots_all_idle()) push(Screen::match_fighters);
+        return;
+    case s32(MenuLabel::survive):
+    case s32(MenuLabel::token):
+    case s32(MenuLabel::colours):
+    case s32(MenuLabel::lights):
+    case s32(MenuLabel::teams):
+        match_settings->rules_for_two = u8(result - s32(MenuLabel::survive) + 1);
+        return menu_screen_pop(); // to where they are applied
+    case s32(MenuLabel::free_for_all):
+    case s32(MenuLabel::two_teams):
+    case s32(MenuLabel::free_by_score):
+    case s32(MenuLabel::teams_by_score):
+        match_settings->rules_for_more = u8(result - s32(MenuLabel::free_for_all) + 1);
+        return menu_screen_pop();
 
     case slots_follow: return push(Screen::save);
     case won_game_was_loaded: return push(Screen::game_summary);

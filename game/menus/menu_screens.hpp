@@ -40,6 +40,7 @@ void menu_screen_pop();
 GUEST_ROUTINE(0x800DDC58, menu_screen_pop);
 
 inline constexpr Global<0x80112140, s32> screen_depth;
+inline constexpr Global<0x80112144, Ptr<ObjectSlot>> screen_host;
 inline constexpr GlobalArray<0x80178860, MenuScreen, 4> screen_stack;
 
 // --- what screens consist of -----------------------------------------------------------------------------------------
@@ -86,6 +87,13 @@ GUEST_ROUTINE(0x800E28A8, menu_screen_draw_dark_panels);
 void menu_screen_draw_frame(); // title and texts
 GUEST_ROUTINE(0x800DDACC, menu_screen_draw_frame);
 
+inline constexpr Ptr<u8> match_art(0x802D8400);
+inline constexpr u32 match_art_entry = 9;
+
+// Segment 1 while places of matches are shown.
+inline constexpr CartridgeOffset place_models_place{0x11CE10};
+inline constexpr u32 place_models_size = 0x1C10;
+
 // --- titles ----------------------------------------------------------------------------------------------------------
 
 inline constexpr GlobalText<0x8011CA28, 8> options_title;
@@ -97,8 +105,10 @@ inline constexpr GlobalText<0x8011CA60, 24> pak_dialog_title;
 inline constexpr GlobalText<0x8011CA78, 8> match_title;
 inline constexpr GlobalText<0x8011CA80, 8> match_rules_title;
 inline constexpr GlobalText<0x8011CA88, 8> match_maps_title;
+inline constexpr GlobalText<0x8011CA90, 12> match_fighters_title;
 inline constexpr GlobalText<0x8011CA9C, 12> saved_games_title;
 inline constexpr GlobalText<0x8011CAA8, 8> system_title;
+inline constexpr GlobalText<0x8011CAB0, 8> match_results_title;
 inline constexpr GlobalText<0x8011CAB8, 12> stages_title; // with the difficulty
 inline constexpr GlobalText<0x8011CAC4, 12> records_title;
 

@@ -392,10 +392,6 @@ void start_screen_transition(s32 kind, s32 request) {
     if (kind == weapon_was_found || kind == thing_was_found)
         return text_page_setup(texts_about_items, pages_about_items[u32(request)], 60);
     if (demo_counter != 0) return;
-    if (kind == s32(Page::menu_screens) && request == s32(MenuScreen::match)) { // there are no matches yet
-        spawn_dialog(0, 172, 17, 0, closes_by_itself | holds_world, 0);
-        return;
-    }
 
     if (kind != s32(Page::menu_screens)) {
         sound_stop_effects(0);

@@ -1,4 +1,4 @@
-/// A walk through all menus and screens but those of matches, by presses alone.
+/// A walk through the menus and screens of one player, by presses alone.
 #include "game/menus/menus.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/menus/countdown.hpp"
@@ -10,47 +10,9 @@
 #include "game/saves/pak_dialogs.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
-#include "tests/support/fake_paks.hpp"
-#include "tests/support/game_screen.hpp"
-#include "tests/support/picture_sheet.hpp"
-#include "tests/support/stage_play.hpp"
+#include "tests/support/menu_walk.hpp"
 
 using namespace game;
-
-namespace {
-
-class MenuWalk : public testing::Test {
-protected:
-    StagePlay play;
-    FakePaks paks;
-
-    GameScreen screen;
-    PictureSheet sheet{4};
-
-    MenuWalk() { play.leave_out_stories(); }
-    void SetUp() override { screen.start(); }
-
-    const Picture& look() {
-        whole_clears = 0; // nobody has seen the frames before
-        wait(2);
-        return sheet.add(screen.show(StagePlay::frame));
-    }
-
-    void wait(u32 retraces = 40) {
-        for (u32 i = 0; i < retraces; ++i) play.retrace();
-    }
-    /// One after the other, each as long as a player needs.
-    void press(std::initializer_list<u16> buttons) {
-        for (const u16 button : buttons) {
-            StagePlay::pads[0] = {.held = button};
-            wait(4);
-            StagePlay::pads[0] = {};
-            wait(60);
-        }
-    }
-};
-
-} // namespace
 
 TEST_F(MenuWalk, PauseScreen) {
     play.start(0);

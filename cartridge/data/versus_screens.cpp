@@ -1,0 +1,72 @@
+/// What the screens around matches say, and the numbers that they go by.
+#include "cartridge/image.hpp"
+#include "game/menus/versus_selection.hpp"
+#include "game/menus/versus_settings.hpp"
+
+#include <algorithm>
+#include <array>
+
+namespace cartridge {
+namespace {
+
+using namespace game;
+
+template <class Table, class... Values> void fill(const Table& table, Values... values) {
+    u32 i = 0;
+    ((table[i++] = values), ...);
+}
+
+void put_settings() {
+    fill(names_of_rules_for_two, place_text("LAST ONE STANDING"), place_text("CARRY THE TOKEN"),
+         place_text("SEVEN COLOURS"), place_text("CATCH THE LIGHTS"), place_text("TEAMS OF THREE"));
+    fill(names_of_rules_for_more, place_text("FREE FOR ALL"), place_text("2 AGAINST %d"), place_text("FREE, BY SCORE"),
+         place_text("2 TO %d, BY SCORE"));
+    put(no_limit_text, "NO LIMIT");
+    put(score_limit_text, "%d,000");
+    put(time_limit_text, "%d MIN");
+    fill(letters_of_lines, 20, 10, 8);
+    fill(places_of_lines, 0, 12, 24);
+}
+
+void put_choices() {
+    constexpr std::array names{"WREN",    "ODO",    "SQUIRE", "COOK",  "WATCHMAN",
+                               "CAPTAIN", "ARMOUR", "STORM",  "FROST", "EMBER"};
+    constexpr std::array<u32, 6> of_more{0, 0, 1, 2, 3, 4};
+    constexpr s16 standing = 1, cheering = 17, hurt = 14, as_before = -1;
+    const Ptr<char> chance = place_text("?");
+    for (u32 choice = 0; choice < names_of_choices_for_two.count; ++choice)
+        names_of_choices_for_two[choice] = choice < names.size() ? place_text(names[choice]) : chance;
+    for (u32 choice = 0; choice < of_more.size(); ++choice) {
+        names_of_choices_for_more[choice] = names_of_choices_for_two[of_more[choice]].value();
+        waiting_poses_for_more[choice] = standing;
+        winning_poses_for_more[choice] = cheering;
+        losing_poses_for_more[choice] = hurt;
+    }
+    for (u32 choice = 0; choice < waiting_poses_for_two.count; ++choice) {
+        waiting_poses_for_two[choice] = standing;
+        winning_poses_for_two[choice] = choice < names.size() ? cheering : as_before;
+        losing_poses_for_two[choice] = hurt;
+        portraits_of_choices[choice] = u8(no_portrait);
+    }
+    for (const u32 player : {0, 1}) shown_portraits[player] = s32(no_portrait);
+}
+
+/// A mark for each corner of a choice, and the players in the boxes of their teams.
+void put_places() {
+    fill(places_of_marks_x, -2, 18, -2, 18);
+    fill(places_of_marks_y, -3, -3, 20, 20);
+    team_label_distance_x = 24;
+    team_label_distance_y = 12;
+    fill(team_labels_x, 92, 180);
+    team_boxes_y = 182;
+}
+
+} // namespace
+
+void versus_screens_data() {
+    put_settings();
+    put_choices();
+    put_places();
+}
+
+} // namespace cartridge
