@@ -219,8 +219,8 @@ void put_faces() {
                           .texel_size = gfx::bits_8,
                           .width = face_width,
                           .height = face_height,
-                          .texels = match_art.address + palette_size + i * size_of_face,
-                          .palette = match_art.address});
+                          .texels = match_screen_art.address + palette_size + i * size_of_face,
+                          .palette = match_screen_art.address});
     }
     for (u32 choice = 0; choice < icons_for_two.count; ++choice)
         icons_for_two[choice] = sprites[std::min(choice, chance_face)];
@@ -241,7 +241,7 @@ Bytes versus_art() {
 
 void versus_pictures_data() {
     put_faces();
-    u32 texels = match_art.address + palette_size + face_count * size_of_face;
+    u32 texels = match_screen_art.address + palette_size + face_count * size_of_face;
     for (const Drawn& picture : drawn_pictures(true)) {
         put(*picture.sprite, {.format = picture.format,
                               .texel_size = picture.texel_size,

@@ -304,12 +304,20 @@ void put_scene_models() {
         scene_entries_a[first_thing_scene + thing] = u8(found_things_entry);
         scene_models[first_thing_scene + thing] = list_of_thing(thing);
     }
+    for (const MatchPlace match_place : {MatchPlace::by_chance, MatchPlace::cloister}) {
+        const u32 scene = u32(first_place_scene) + u32(match_place);
+        scene_entries_a[scene] = u8(match_places_entry);
+        scene_models[scene] = list_of(match_place);
+    }
+    for (u32 i = 0; i < scenes_of_match_maps.count; ++i) scenes_of_match_maps[i] = s32(MatchPlace::cloister);
     scene_models[player_arrow] = place_map_arrow();
     for (u32 i = 0; i < scene_places.count; ++i) { // before the ground that the page has for them
         scene_places[i].x = s16(11);
         scene_places[i].y = s16(5);
         scene_places[i].z = s16(115);
     }
+    scene_places[first_place_scene].x = s16(24); // beside their menu
+    scene_places[first_place_scene].y = s16(0);
 }
 
 void put_scenes() {

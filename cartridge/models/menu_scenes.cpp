@@ -1,6 +1,7 @@
 #include "cartridge/models/menu_scenes.hpp"
 
 #include "cartridge/display_list.hpp"
+#include "cartridge/maps/maps.hpp"
 #include "cartridge/models/model_block.hpp"
 
 namespace cartridge {
@@ -15,6 +16,47 @@ static Bytes matrix_to_middle() {
     matrix[2 * z_of_place] = 0xFF;
     matrix[2 * z_of_place + 1] = u8(distance);
     return matrix;
+}
+
+/// As a model on a table, from the plan that it is built by.
+static Solid cloister_model() {
+    constexpr float scale = 1 / 60.0f, thick = 0.6f, rim = 2;
+    constexpr Solid::Paint paving = 0x706880, stone = 0xA89CA8, old_wall = 0x584C68;
+    const MapPlan plan = cloister();
+    const Plot& garden = plan.floors[0].plot;
+    const float middle_x = float(garden.left + garden.right) / 2, middle_z = float(garden.top + garden.bottom) / 2;
+    Solid model;
+    const auto put = [&](Solid::Paint paint, const Plot& plot, float from, float to, float wider = 0) {
+        model.box(
+            paint, {(float(plot.left) - middle_x) * scale - wider, from, (float(plot.top) - middle_z) * scale - wider},
+            {(float(plot.right) - middle_x) * scale + wider, to, (float(plot.bottom) - middle_z) * scale + wider});
+    };
+    put(paving, garden, -1, 0, thick);
+    for (const MapPlan::Block& block : plan.blocks) put(stone, block.plot, 0, float(block.height) * scale);
+    const auto [left, top, right, bottom] = garden;
+    for (const Plot& wall : {Plot{left, top, right, top}, Plot{left, bottom, right, bottom},
+                             Plot{left, top, left, bottom}, Plot{right, top, right, bottom}})
+        put(old_wall, wall, 0, rim, thick);
+    return model;
+}
+static Solid question_mark() {
+    constexpr Solid::Paint brass = 0xE0A848;
+    Solid model;
+    model.box(brass, {-7, 4, -2}, {-3, 10, 2});
+    model.box(brass, {-7, 10, -2}, {7, 14, 2});
+    model.box(brass, {3, 2, -2}, {7, 10, 2});
+    model.box(brass, {-2, -2, -2}, {7, 2, 2});
+    model.box(brass, {-2, -6, -2}, {2, -2, 2});
+    model.box(brass, {-2, -13, -2}, {2, -9, 2});
+    return model;
+}
+
+static Bytes match_places() {
+    constexpr u32 start = list_of(MatchPlace::by_chance).address, end = start + 0x4000, room = 16;
+    ModelBlock block({start, end}, {{list_of(MatchPlace::count).address, end}});
+    block.put_fine(list_of(MatchPlace::by_chance), room, question_mark());
+    block.put_fine(list_of(MatchPlace::cloister), room, cloister_model());
+    return block.bytes();
 }
 
 Bytes scenes_behind_menus() {
@@ -32,7 +74,7 @@ Bytes scenes_behind_menus() {
     }
     const Bytes matrix = matrix_to_middle();
     lists.insert(lists.end(), matrix.begin(), matrix.end());
-    return pack_archive(std::vector<Bytes>{lists, found_things()});
+    return pack_archive(std::vector<Bytes>{lists, found_things(), match_places()});
 }
 
 } // namespace cartridge

@@ -1,4 +1,4 @@
-/// Models behind the pages of the pause screen: see game/menus/scene_view.hpp.
+/// Models behind screens: see game/menus/scene_view.hpp.
 #pragma once
 
 #include "cartridge/models/hand_weapons.hpp"
@@ -29,6 +29,13 @@ constexpr guest::Ptr<game::DisplayCommand> list_of_thing(u32 thing) {
     return game::scene_bank_a.place.as<game::DisplayCommand>() + s32(thing) * 2;
 }
 Bytes found_things();
+
+/// Places for matches, in an entry of their own.
+enum class MatchPlace : u32 { by_chance, cloister, count };
+inline constexpr u32 match_places_entry = 2;
+constexpr guest::Ptr<game::DisplayCommand> list_of(MatchPlace place) {
+    return game::scene_bank_a.place.as<game::DisplayCommand>() + s32(place) * 2;
+}
 
 /// The player on the map. Takes its room while data is written.
 guest::Ptr<game::DisplayCommand> place_map_arrow();

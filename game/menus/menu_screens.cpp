@@ -86,7 +86,7 @@ struct Setup {
     }
 
     /// Pictures of matches lie apart from the screen's texts.
-    void load_match_art() { rom_archive_read_entry(match_art, two_d_art, match_art_entry); }
+    void load_match_art() { rom_archive_read_entry(match_screen_art, two_d_art, match_screen_art_entry); }
 
     void match_settings_screen(Screen from) {
         load_match_art();

@@ -87,8 +87,8 @@ GUEST_ROUTINE(0x800E28A8, menu_screen_draw_dark_panels);
 void menu_screen_draw_frame(); // title and texts
 GUEST_ROUTINE(0x800DDACC, menu_screen_draw_frame);
 
-inline constexpr Ptr<u8> match_art(0x802D8400);
-inline constexpr u32 match_art_entry = 9;
+inline constexpr Ptr<u8> match_screen_art(0x802D8400);
+inline constexpr u32 match_screen_art_entry = 9;
 
 // Segment 1 while places of matches are shown.
 inline constexpr CartridgeOffset place_models_place{0x11CE10};
