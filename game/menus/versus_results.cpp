@@ -6,6 +6,7 @@
 #include "game/menus/menu_drawing.hpp"
 #include "game/menus/menu_screens.hpp"
 #include "game/menus/versus_selection.hpp"
+#include "game/versus/match_display.hpp"
 #include "game/versus/match_settings.hpp"
 
 #include <algorithm>
@@ -95,11 +96,11 @@ void versus_results_draw() {
     constexpr s32 panel_y = 138, crown_y = 100;
     versus_portraits_draw();
     menu_draw_lower_panel(panel_y);
-    sprite_set_blinking(winner_sprite, true);
+    sprite_set_blinking(won_sign, true);
     for (s32 player = 0; player < player_count; ++player)
         if (has_won(u32(player)))
-            sprite_draw_at(main_gfx_pointer, winner_sprite,
-                           160 + 36 * (2 * player - player_count + 1) - winner_sprite->width / 2, crown_y);
+            sprite_draw_at(main_gfx_pointer, won_sign, 160 + 36 * (2 * player - player_count + 1) - won_sign->width / 2,
+                           crown_y);
     menu_screen_draw_frame();
 }
 

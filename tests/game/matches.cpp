@@ -135,7 +135,7 @@ TEST_F(Match, IsWonByTheRulesAndByTime) {
         ASSERT_TRUE(play.until_decided());
         EXPECT_EQ(results(), c.results);
         EXPECT_EQ(places(), c.places);
-        EXPECT_TRUE(play.within(900, [] { return match_phase == 0; })) << "it is left after the results";
+        EXPECT_TRUE(play.until_left());
         EXPECT_EQ(match_outcome, MatchOutcome::over);
     }
 }

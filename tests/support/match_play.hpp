@@ -42,6 +42,17 @@ public:
         return within(frames, [] { return game::match_phase.has(game::bout_is_decided); });
     }
 
+    /// Somebody presses his way through the results, if there are any, and back to the title.
+    bool until_left(u32 frames = 900) {
+        for (; frames > 0 && game::match_phase != 0; --frames) {
+            const u16 button = frames % 20 == 0 ? game::pad_a : game::pad_up; // title is the last line
+            pads[0].held = frames % 10 == 0 ? button : u16(0);
+            step(1, pads[0]);
+        }
+        pads[0].held = 0;
+        return game::match_phase == 0;
+    }
+
     /// One button, pressed for a moment.
     void press(u32 pad, u16 button) {
         pads[pad].held = button;
