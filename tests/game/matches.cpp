@@ -153,7 +153,7 @@ TEST_F(Match, GoesOnWithTheNextCharacters) {
         player_records[loser ^ 1]->health = 50;
         player_records[loser]->health = 0;
         ASSERT_TRUE(play.until_decided());
-        ASSERT_TRUE(play.within(400, [] { return match_phase == 0; }));
+        ASSERT_TRUE(play.until_left());
         EXPECT_EQ(match_outcome, is_last ? MatchOutcome::over : MatchOutcome::next_round);
         if (is_last) break;
         ASSERT_TRUE(play.within(600, [] { return match_phase == bout_runs; })) << "the next bout";
