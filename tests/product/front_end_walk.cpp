@@ -14,6 +14,7 @@
 #include "game/two_d/fade.hpp"
 #include "game/world/character.hpp"
 #include "libtrelix/cartridge.hpp"
+#include "product/levels.hpp"
 #include "product/scripted_presses.hpp"
 #include "tests/game/game_threads.hpp"
 #include "tests/support/game_screen.hpp"
@@ -46,6 +47,7 @@ protected:
         hooks.levels_on_mode_update = [](bool gameplay) {
             looking = true;
             in_stage = gameplay;
+            if (jumps) kestrun::levels_on_mode_update(gameplay);
             if (on_step) on_step(double(steps) / steps_per_second);
             looking = false;
             ++steps;
@@ -157,6 +159,11 @@ private:
     static inline std::atomic<u32> steps = 0;
     static inline std::atomic<bool> looking = false, in_stage = false; // paused stages are stages too
     static inline std::function<void(double)> on_step;
+
+protected:
+    static inline bool jumps = false; // between stages, as the program's menus offer it
+
+private:
     static inline std::atomic<bool> is_over = false;
     static inline std::atomic<float> stick_x = 0, stick_y = 0; // besides the presses
 };
@@ -312,6 +319,70 @@ TEST_F(FrontEndWalk, ASavedGameGoesOnInANewProgram) {
     EXPECT_EQ(saved->progress, loaded->progress);
     EXPECT_EQ(saved->options, loaded->options);
     EXPECT_EQ(saved->in_her_hands, loaded->in_her_hands);
+}
+
+/// The program keeps what the game saves at its checkpoints, and goes on from there after a restart.
+TEST_F(FrontEndWalk, CheckpointsComeBackInANewProgram) {
+    struct Place {
+        s32 stage;
+        kestrun::Checkpoint checkpoint;
+        std::pair<float, float> before, behind; // the zone where it lies
+        std::vector<u8> saved;
+    };
+    std::vector<Place> places{{0, {1, 16}, {5000, 6000}, {5000, 5860}, {}},
+                              {1, {1, 17}, {5010, 4800}, {5010, 5200}, {}},
+                              {2, {1, 52}, {4500, 5480}, {4500, 4720}, {}}};
+    const auto all_that_is_saved = [] {
+        std::vector<u8> bytes(saved_event_progress->bytes, std::end(saved_event_progress->bytes));
+        bytes.insert(bytes.end(), saved_stage_progress->bytes, std::end(saved_stage_progress->bytes));
+        // But the time with its sum, and how often she has begun there. The words' bytes lie the other way round.
+        for (const u32 place : {0x74, 0x75, 0x76, 0x77, 0x9E, 0x9F, 0x12DC})
+            bytes[sizeof(EventProgress) + (place ^ 3)] = 0;
+        return bytes;
+    };
+    jumps = true;
+    hooks.levels_mark_checkpoint_reached = kestrun::levels_mark_checkpoint_reached;
+    hooks.levels_apply_pending_checkpoint = kestrun::levels_apply_pending_checkpoint;
+    hooks.levels_on_spawn = kestrun::levels_on_spawn;
+    std::vector<Stop> way{{"the first logo", [] { return is_at(State::first_logo); }, "start@0"}};
+    for (Place& place : places) {
+        const u8 map = place.checkpoint.map;
+        way.push_back({"another stage", [&place] { return kestrun::request_stage_select(place.stage, -1), true; }, ""});
+        way.push_back({"its map",
+                       [map] {
+                           if (plays(0) && map == 16) next_map = map, entrance = 1, map_change_pending = true;
+                           return plays(map);
+                       },
+                       "start@0.2", false, place.before});
+        way.push_back({"before it", [&place] { return stands_at(place.before.first, place.before.second); }, "", false,
+                       place.behind});
+        way.push_back({"the checkpoint",
+                       [&] {
+                           if (!kestrun::is_checkpoint_recorded(place.stage, place.checkpoint)) return false;
+                           place.saved = all_that_is_saved();
+                           return true;
+                       },
+                       ""});
+    }
+    walk(way, 120);
+    switch_on();
+
+    way.resize(1);
+    for (const Place& place : places) {
+        const s32 number = place.stage == 0; // the yard has one, too
+        way.push_back({"the title or a stage",
+                       [&place, number] { return kestrun::request_stage_select(place.stage, number), true; }, ""});
+        way.push_back({"the checkpoint again",
+                       [&] {
+                           if (!plays(place.checkpoint.map)) return false;
+                           EXPECT_TRUE(all_that_is_saved() == place.saved) << int(place.checkpoint.map);
+                           EXPECT_EQ(event_progress->checkpoint, place.checkpoint.number);
+                           return true;
+                       },
+                       ""});
+    }
+    walk(way, 60);
+    jumps = false;
 }
 
 } // namespace
