@@ -9,6 +9,7 @@
 #include "game/menus/menus.hpp"
 #include "game/saves/save_file.hpp"
 #include "game/sound/music_tracks.hpp"
+#include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
@@ -249,6 +250,7 @@ struct SavedGame {
     std::array<u8, 0x74> progress;
     std::array<u8, 0x2BE> options;
     std::array<s32, 3> in_her_hands;
+    u16 output = sound_get_output_mode();
 
     SavedGame() {
         std::ranges::copy_n(stage_progress->bytes, progress.size(), progress.begin());
@@ -319,6 +321,10 @@ TEST_F(FrontEndWalk, ASavedGameGoesOnInANewProgram) {
     EXPECT_EQ(saved->progress, loaded->progress);
     EXPECT_EQ(saved->options, loaded->options);
     EXPECT_EQ(saved->in_her_hands, loaded->in_her_hands);
+    EXPECT_EQ(saved->output, loaded->output);
+    EXPECT_NE(loaded->output, 0) << "as chosen in the menu";
+    EXPECT_NE(options->music_level, 96);
+    EXPECT_EQ(options->difficulty, 2);
 }
 
 /// The program keeps what the game saves at its checkpoints, and goes on from there after a restart.
