@@ -1,5 +1,7 @@
 #include "N64Trelix/c_generator.hpp"
 
+#include <algorithm>
+#include <iterator>
 #include <stdexcept>
 
 namespace N64Trelix {
@@ -45,71 +47,46 @@ std::string operand_text(OperandKind kind, const InstructionOperands& operands) 
     }
 }
 
-std::string converted_text(UnaryOpType type, OperandKind kind, const InstructionOperands& operands) {
-    // {} is the operand.
-    static constexpr const char* forms[] = {"{}",
-                                            "S32({})",
-                                            "U32({})",
-                                            "SIGNED({})",
-                                            "{}",
-                                            "S32({} << 16)",
-                                            "({} & 31)",
-                                            "({} & 63)",
-                                            "(int32_t){}",
-                                            "-{}",
-                                            "-{}",
-                                            "fabsf({})",
-                                            "fabs({})",
-                                            "sqrtf({})",
-                                            "sqrt({})",
-                                            "CVT_S_W({})",
-                                            "CVT_W_S({})",
-                                            "CVT_D_W({})",
-                                            "CVT_W_D({})",
-                                            "CVT_D_S({})",
-                                            "CVT_S_D({})",
-                                            "CVT_D_L({})",
-                                            "CVT_L_D({})",
-                                            "CVT_S_L({})",
-                                            "CVT_L_S({})",
-                                            "TRUNC_W_S({})",
-                                            "TRUNC_W_D({})",
-                                            "TRUNC_L_S({})",
-                                            "TRUNC_L_D({})",
-                                            "lroundf({})",
-                                            "lround({})",
-                                            "llroundf({})",
-                                            "llround({})",
-                                            "S32(ceilf({}))",
-                                            "S32(ceil({}))",
-                                            "S64(ceilf({}))",
-                                            "S64(ceil({}))",
-                                            "S32(floorf({}))",
-                                            "S32(floor({}))",
-                                            "S64(floorf({}))",
-                                            "S64(floor({}))"};
-    return fmt::format(fmt::runtime(forms[u32(type)]), operand_text(kind, operands));
-}
+// clang-format off
+constexpr const char* unary_forms[] = { // by UnaryOpType; {} is the operand
+    "{}", "S32({})", "U32({})", "SIGNED({})", "{}",
+    "S32({} << 16)", "({} & 31)", "({} & 63)", "(int32_t){}",
+    "-{}", "-{}", "fabsf({})", "fabs({})", "sqrtf({})", "sqrt({})",
+    "CVT_S_W({})", "CVT_W_S({})", "CVT_D_W({})", "CVT_W_D({})", "CVT_D_S({})", "CVT_S_D({})",
+    "CVT_D_L({})", "CVT_L_D({})", "CVT_S_L({})", "CVT_L_S({})",
+    "TRUNC_W_S({})", "TRUNC_W_D({})", "TRUNC_L_S({})", "TRUNC_L_D({})",
+    "lroundf({})", "lround({})", "llroundf({})", "llround({})",
+    "S32(ceilf({}))", "S32(ceil({}))", "S64(ceilf({}))", "S64(ceil({}))",
+    "S32(floorf({}))", "S32(floor({}))", "S64(floorf({}))", "S64(floor({}))"};
 
 struct Spelling {
     const char* function;
     const char* infix;
 };
-constexpr Spelling spellings[] = {
-    {"ADD32", ""},  {"SUB32", ""},  {"", "+"},      {"", "-"},      {"", "+"},     {"", "+"},      {"", "-"},
-    {"", "-"},      {"MUL_S", ""},  {"MUL_D", ""},  {"DIV_S", ""},  {"DIV_D", ""}, {"", "&"},      {"", "|"},
-    {"~", "|"},     {"", "^"},      {"S32", "<<"},  {"", "<<"},     {"S32", ">>"}, {"", ">>"},     {"S32", ">>"},
-    {"", ">>"},     {"", "=="},     {"", "!="},     {"", "<"},      {"", "<="},    {"", ">"},      {"", ">="},
-    {"", "=="},     {"", "<"},      {"", "<="},     {"", "=="},     {"", "<"},     {"", "<="},     {"LD", ""},
-    {"MEM_W", ""},  {"MEM_WU", ""}, {"MEM_H", ""},  {"MEM_HU", ""}, {"MEM_B", ""}, {"MEM_BU", ""}, {"do_ldl", ""},
-    {"do_ldr", ""}, {"do_lwl", ""}, {"do_lwr", ""}, {"", ""},       {"", ""}};
+constexpr Spelling binary_spellings[] = { // by BinaryOpType
+    {"ADD32", ""}, {"SUB32", ""}, {"", "+"}, {"", "-"},
+    {"", "+"}, {"", "+"}, {"", "-"}, {"", "-"}, {"MUL_S", ""}, {"MUL_D", ""}, {"DIV_S", ""}, {"DIV_D", ""},
+    {"", "&"}, {"", "|"}, {"~", "|"}, {"", "^"},
+    {"S32", "<<"}, {"", "<<"}, {"S32", ">>"}, {"", ">>"}, {"S32", ">>"}, {"", ">>"},
+    {"", "=="}, {"", "!="}, {"", "<"}, {"", "<="}, {"", ">"}, {"", ">="},
+    {"", "=="}, {"", "<"}, {"", "<="}, {"", "=="}, {"", "<"}, {"", "<="},
+    {"LD", ""}, {"MEM_W", ""}, {"MEM_WU", ""}, {"MEM_H", ""}, {"MEM_HU", ""}, {"MEM_B", ""}, {"MEM_BU", ""},
+    {"do_ldl", ""}, {"do_ldr", ""}, {"do_lwl", ""}, {"do_lwr", ""},
+    {"", ""}, {"", ""}};
+// clang-format on
+static_assert(std::size(unary_forms) == size_t(UnaryOpType::FloorLFromD) + 1);
+static_assert(std::size(binary_spellings) == size_t(BinaryOpType::False) + 1);
+
+std::string converted_text(UnaryOpType type, OperandKind kind, const InstructionOperands& operands) {
+    return fmt::format(fmt::runtime(unary_forms[u32(type)]), operand_text(kind, operands));
+}
 
 std::string binary_text(const BinaryOperation& operation, const InstructionOperands& operands) {
     using enum BinaryOpType;
     const auto [left_kind, right_kind] = operation.operands;
     const std::string left = converted_text(operation.unary_ops[0], left_kind, operands),
                       right = converted_text(operation.unary_ops[1], right_kind, operands);
-    const auto [function, infix] = spellings[u32(operation.type)];
+    const auto [function, infix] = binary_spellings[u32(operation.type)];
     const bool with_zero = right == "0" && operation.unary_ops[1] == UnaryOpType::None;
 
     if (operation.type == Equal && with_zero) return "!" + left;
@@ -174,11 +151,15 @@ void CGenerator::emit_function_call_by_register(int reg) {
     write("LOOKUP_FUNC({})(rdram, ctx);\n", register_text(reg));
 }
 void CGenerator::emit_function_call_reference_symbol(const TranslationContext& context, u16 section_index,
-                                                     u32 symbol_index, u32) {
+                                                     u32 symbol_index, u32 target_section_offset) {
     if (section_index == import_section) return emit_named_function_call(context.import_symbols[symbol_index].name);
-    if (symbol_index >= context.reference_symbols.size())
+    // Mods' files know the game's functions by their places alone.
+    const auto symbol = std::ranges::find_if(context.reference_symbols, [&](const ReferenceSymbol& known) {
+        return known.section_index == section_index && known.section_offset == target_section_offset;
+    });
+    if (symbol == context.reference_symbols.end())
         throw std::runtime_error("A function of the game that is called has no name");
-    emit_named_function_call(context.reference_symbols[symbol_index].name);
+    emit_named_function_call(symbol->name);
 }
 void CGenerator::emit_function_call(const TranslationContext& context, u32 function_index) {
     emit_named_function_call(context.functions[function_index].name);

@@ -7,127 +7,48 @@
 
 namespace N64Trelix {
 
+// clang-format off
 enum class OperandKind : u32 {
-    Rd,
-    Rs,
-    Rt,
-    Fd,
-    Fs,
-    Ft, // singles
-    FdDouble,
-    FsDouble,
-    FtDouble, //
-    FdU32L,
-    FsU32L,
-    FtU32L, // the lower words of float registers
-    FdU64 = 15,
-    FsU64,
-    FtU64, // all their bits
-    ImmU16,
-    ImmS16,
-    Sa,
-    Sa32,   // a shift amount, and one that is 32 more
-    Cop1cs, // the result of the last comparison of floats
-    Hi,
-    Lo,
+    Rd, Rs, Rt,                   // integer registers
+    Fd, Fs, Ft,                   // float registers as singles,
+    FdDouble, FsDouble, FtDouble, // as doubles,
+    FdU32L, FsU32L, FtU32L,       // their lower words,
+    FdU64 = 15, FsU64, FtU64,     // and all their bits
+    ImmU16, ImmS16,
+    Sa, Sa32, // a shift amount, and one that is 32 more
+    Cop1cs,   // the result of the last comparison of floats
+    Hi, Lo,
     Zero
 };
 
 enum class UnaryOpType : u32 {
-    None,
-    ToS32,
-    ToU32,
-    ToS64,
-    ToU64,
-    Lui,
-    Mask5,
-    Mask6,
+    None, ToS32, ToU32, ToS64, ToU64,
+    Lui,          // into the upper half
+    Mask5, Mask6, // as shift amounts
     ToInt32,
-    NegateFloat,
-    NegateDouble,
-    AbsFloat,
-    AbsDouble,
-    SqrtFloat,
-    SqrtDouble,
-    ConvertSFromW,
-    ConvertWFromS,
-    ConvertDFromW,
-    ConvertWFromD,
-    ConvertDFromS,
-    ConvertSFromD,
-    ConvertDFromL,
-    ConvertLFromD,
-    ConvertSFromL,
-    ConvertLFromS,
-    TruncateWFromS,
-    TruncateWFromD,
-    TruncateLFromS,
-    TruncateLFromD,
-    RoundWFromS,
-    RoundWFromD,
-    RoundLFromS,
-    RoundLFromD,
-    CeilWFromS,
-    CeilWFromD,
-    CeilLFromS,
-    CeilLFromD,
-    FloorWFromS,
-    FloorWFromD,
-    FloorLFromS,
-    FloorLFromD
+    NegateFloat, NegateDouble, AbsFloat, AbsDouble, SqrtFloat, SqrtDouble,
+    ConvertSFromW, ConvertWFromS, ConvertDFromW, ConvertWFromD, ConvertDFromS, ConvertSFromD,
+    ConvertDFromL, ConvertLFromD, ConvertSFromL, ConvertLFromS,
+    TruncateWFromS, TruncateWFromD, TruncateLFromS, TruncateLFromD,
+    RoundWFromS, RoundWFromD, RoundLFromS, RoundLFromD,
+    CeilWFromS, CeilWFromD, CeilLFromS, CeilLFromD,
+    FloorWFromS, FloorWFromD, FloorLFromS, FloorLFromD
 };
 
 enum class BinaryOpType : u32 {
-    Add32,
-    Sub32,
-    Add64,
-    Sub64,
-    AddFloat,
-    AddDouble,
-    SubFloat,
-    SubDouble,
-    MulFloat,
-    MulDouble,
-    DivFloat,
-    DivDouble,
-    And,
-    Or,
-    Nor,
-    Xor,
-    Sll32,
-    Sll64,
-    Srl32,
-    Srl64,
-    Sra32,
-    Sra64,
-    Equal,
-    NotEqual,
-    Less,
-    LessEq,
-    Greater,
-    GreaterEq,
-    EqualFloat,
-    LessFloat,
-    LessEqFloat,
-    EqualDouble,
-    LessDouble,
-    LessEqDouble,
-    LoadDouble,
-    LoadWord,
-    LoadWordUnsigned,
-    LoadHalf,
-    LoadHalfUnsigned,
-    LoadByte,
-    LoadByteUnsigned,
-    LoadDoubleLeft,
-    LoadDoubleRight,
-    LoadWordLeft,
-    LoadWordRight, // loads take a base and an offset
-    True,
-    False
+    Add32, Sub32, Add64, Sub64,
+    AddFloat, AddDouble, SubFloat, SubDouble, MulFloat, MulDouble, DivFloat, DivDouble,
+    And, Or, Nor, Xor,
+    Sll32, Sll64, Srl32, Srl64, Sra32, Sra64,
+    Equal, NotEqual, Less, LessEq, Greater, GreaterEq,
+    EqualFloat, LessFloat, LessEqFloat, EqualDouble, LessDouble, LessEqDouble,
+    LoadDouble, LoadWord, LoadWordUnsigned, LoadHalf, LoadHalfUnsigned, LoadByte, LoadByteUnsigned, // base and offset
+    LoadDoubleLeft, LoadDoubleRight, LoadWordLeft, LoadWordRight,
+    True, False
 };
 
 enum class StoreOpType : u32 { SD, SDL, SDR, SW, SWL, SWR, SH, SB, SDC1, SWC1 };
+// clang-format on
 
 struct UnaryOperation {
     UnaryOpType type;

@@ -55,6 +55,22 @@ TEST(CText, of_relocated_halves) {
               "ctx->r2 = MEM_W(ctx->r2, (int16_t)REF_RELOC_LO16(0, 0X1234));");
 }
 
+TEST(CText, of_calls) {
+    TranslationContext context = make_code({{jal(0x8F000000), nop, jr(ra), nop}});
+    const auto text = [&](u16 section, u32 offset) {
+        context.sections[0].relocs = {{code_address, offset, 0, section, RelocType::call, true}};
+        return translate_to_c(context, 0, true).value();
+    };
+    context.import_symbols.push_back({"play", context.add_dependency("sound_tools")});
+    context.event_symbols.push_back("guard_heard");
+    context.reference_symbols = {{"object_alloc", 0, 0x1870}, {"sprite_draw", 0, 0x54B54}};
+    EXPECT_NE(text(import_section, 0).find("    play(rdram, ctx);\n"), std::string::npos);
+    EXPECT_NE(text(0, 0x54B54).find("    sprite_draw(rdram, ctx);\n"), std::string::npos);
+    EXPECT_NE(text(event_section, 0).find("trelix_trigger_event(rdram, ctx, base_event_index + 0);\n"),
+              std::string::npos);
+    EXPECT_THROW(text(0, 4), std::runtime_error);
+}
+
 TEST(CText, of_whole_functions) {
     TranslationContext context = make_code({{beql(a0, zero, 2), addiu(v0, v0, 1), jr(ra), nop}});
     CodeFunction& function = context.functions[0];
