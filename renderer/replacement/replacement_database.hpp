@@ -14,6 +14,8 @@ namespace Ulvo {
 
 class FileSystem;
 
+inline constexpr const char* replacementDatabaseName = "ulvo.json";
+
 /// Which hash names the images that have no path in the list.
 enum class ReplacementAutoPath : int32_t { Ulvo, Rice };
 /// With the pack, in the background when its texture shows, or at once while the frame waits.

@@ -3,6 +3,7 @@
 #include "platform/files.hpp"
 #include "renderer/common/file_system.hpp"
 #include "renderer/common/threads.hpp"
+#include "renderer/replacement/file_system_zip.hpp"
 #include "renderer/textures/image_files.hpp"
 #include "renderer/textures/texture_hash.hpp"
 
@@ -14,7 +15,6 @@
 
 namespace Ulvo {
 
-static constexpr const char* databaseName = "ulvo.json";
 static constexpr uint64_t leastMemory = 512 << 20;
 
 TextureReplacements::TextureReplacements(RenderDevice& d, TextureMap& m, std::mutex& mutex)
@@ -43,28 +43,51 @@ void TextureReplacements::start() {
 
 // Loading
 
-bool TextureReplacements::loadReplacements(std::vector<std::filesystem::path> sources) {
-    for (const std::filesystem::path& source : sources) {
-        std::error_code error;
-        if (std::filesystem::is_directory(source, error)) continue;
-        std::fprintf(stderr, "The texture pack %s isn't a folder.\n", source.c_str());
-        return false;
+static std::shared_ptr<const FileSystem> openPack(const std::filesystem::path& path) {
+    std::error_code error;
+    if (std::filesystem::is_directory(path, error)) return std::make_shared<FileSystemDirectory>(path);
+    if (!std::filesystem::is_regular_file(path, error)) {
+        std::fprintf(stderr, "Failed to identify what type of filesystem the path is.\n");
+    } else if (auto archive = FileSystemZip::create(path)) {
+        return archive;
+    } else {
+        std::fprintf(stderr, "Failed to load file system as a pack for replacements.\n");
     }
-    const std::lock_guard lock(requestMutex);
-    if (threads.empty() && sources.empty()) return true;
-    start();
-    wantedSources = std::move(sources);
-    requestsChanged.notify_all();
+    std::fprintf(stderr, "The texture pack %s can't be read.\n", path.c_str());
+    return nullptr;
+}
+
+bool TextureReplacements::loadReplacements(const std::vector<std::filesystem::path>& paths) {
+    std::vector<Source> sources;
+    for (const std::filesystem::path& path : paths) {
+        sources.push_back({.path = path, .files = openPack(path)});
+        if (!sources.back().files) return false;
+    }
+    load(std::move(sources));
     return true;
 }
 
 void TextureReplacements::loadAllIn(const std::filesystem::path& folder) {
-    std::vector<std::filesystem::path> sources;
+    std::vector<std::filesystem::path> paths;
     std::error_code error; // of a folder that isn't there
-    for (const auto& entry : std::filesystem::directory_iterator(folder, error))
-        if (entry.is_directory(error)) sources.push_back(entry.path());
-    std::ranges::sort(sources);
-    loadReplacements(std::move(sources));
+    for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
+        std::string extension = entry.path().extension();
+        std::ranges::transform(extension, extension.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
+        if (entry.is_directory(error) || extension == ".ulz" || extension == ".zip") paths.push_back(entry.path());
+    }
+    std::ranges::sort(paths);
+    std::vector<Source> sources;
+    for (const std::filesystem::path& path : paths)
+        if (auto files = openPack(path)) sources.push_back({.path = path, .files = std::move(files)});
+    load(std::move(sources));
+}
+
+void TextureReplacements::load(std::vector<Source> sources) {
+    const std::lock_guard lock(requestMutex);
+    if (threads.empty() && sources.empty()) return;
+    start();
+    wantedSources = std::move(sources);
+    requestsChanged.notify_all();
 }
 
 void TextureReplacements::waitForImages() {
@@ -74,10 +97,21 @@ void TextureReplacements::waitForImages() {
     });
 }
 
+/// Nothing when it can't be read, or is larger than it may be.
+static std::vector<uint8_t> readFile(const FileSystem& files, const std::string& path, uint64_t limit) {
+    const uint64_t size = files.getSize(path);
+    if (size > limit) return {};
+    std::vector<uint8_t> bytes(size);
+    return files.load(path, bytes.data(), size) ? bytes : std::vector<uint8_t>();
+}
+
 void TextureReplacements::readDatabase(Source& source, uint32_t index) {
-    const uint64_t size = source.files->getSize(databaseName);
-    std::vector<uint8_t> text(size);
-    if (size == 0 || !source.files->load(databaseName, text.data(), size)) return;
+    constexpr uint64_t largestList = 256 << 20;
+    const std::vector<uint8_t> text = readFile(*source.files, replacementDatabaseName, largestList);
+    if (text.empty()) {
+        std::fprintf(stderr, "The texture pack %s has no list %s.\n", source.path.c_str(), replacementDatabaseName);
+        return;
+    }
     try {
         ReplacementDatabase database = replacementDatabaseFromJson(nlohmann::json::parse(text));
         if (database.config.hashVersion > int32_t(currentTextureHashVersion)) {
@@ -99,15 +133,13 @@ void TextureReplacements::loaderLoop() {
         requestsChanged.wait(lock, [this] { return wantedSources || !isRunning; });
         if (!isRunning) return;
         isLoading = true;
-        const std::vector<std::filesystem::path> paths = *std::exchange(wantedSources, std::nullopt);
+        const auto next = std::make_shared<Pack>();
+        next->sources = *std::exchange(wantedSources, std::nullopt);
         lock.unlock();
 
-        const auto next = std::make_shared<Pack>();
         std::set<Key> preloaded;
-        for (const std::filesystem::path& path : paths) {
-            const uint32_t index = uint32_t(next->sources.size());
-            Source& source =
-                next->sources.emplace_back(Source{.path = path, .files = std::make_shared<FileSystemDirectory>(path)});
+        for (uint32_t index = 0; index < next->sources.size(); ++index) {
+            Source& source = next->sources[index];
             readDatabase(source, index);
             for (const auto& [hash, replacement] : source.resolved)
                 if (replacement.resolvedOperation == ReplacementOperation::Preload)
@@ -136,13 +168,8 @@ void TextureReplacements::loaderLoop() {
 std::shared_ptr<Texture> TextureReplacements::loadImage(const Pack& pack, const Key& key, RenderWorker& worker) {
     constexpr uint64_t largestFile = 1 << 30;
     const auto& [source, path] = key;
-    const FileSystem& files = *pack.sources[source].files;
-    const uint64_t size = files.getSize(path);
-    std::shared_ptr<Texture> image;
-    if (size > 0 && size <= largestFile) {
-        std::vector<uint8_t> file(size);
-        if (files.load(path, file.data(), size)) image = loadReplacementTexture(worker, file);
-    }
+    const std::vector<uint8_t> file = readFile(*pack.sources[source].files, path, largestFile);
+    const std::shared_ptr<Texture> image = loadReplacementTexture(worker, file);
     if (!image) std::fprintf(stderr, "The texture pack's image %s can't be used.\n", path.c_str());
     return image;
 }
@@ -305,6 +332,12 @@ ReplacementTexture TextureReplacements::findReplacement(uint64_t hash) {
 
 // Editing
 
+TextureReplacements::Source* TextureReplacements::editedSource() {
+    std::error_code error;
+    const bool isEdited = pack->sources.size() == 1 && std::filesystem::is_directory(pack->sources[0].path, error);
+    return isEdited ? &pack->sources[0] : nullptr;
+}
+
 bool TextureReplacements::addReplacement(uint64_t hash, const std::string& relativePath, ReplacementShift shift) {
     std::string path = relativePath;
     std::ranges::replace(path, '\\', '/');
@@ -383,7 +416,7 @@ bool TextureReplacements::saveReplacementDatabase() {
         const std::lock_guard lock(mapMutex);
         const Source* source = editedSource();
         if (!source) return false;
-        path = source->path / databaseName;
+        path = source->path / replacementDatabaseName;
         text =
             replacementDatabaseToJson(source->database).dump(4, ' ', false, nlohmann::json::error_handler_t::replace) +
             '\n';

@@ -32,11 +32,11 @@ public:
     ~TextureReplacements();
     TextureReplacements(const TextureReplacements&) = delete;
 
-    /// Takes these folders' images in place of all that were loaded, as soon as their lists are read and what is to be
-    /// there from the start has come. Of two images for one texture, the later folder's shows. False when one of them
-    /// isn't there; then nothing changes.
-    bool loadReplacements(std::vector<std::filesystem::path> sources);
-    /// The folders in this one, in the order of their names. Nothing happens when there are none.
+    /// Takes the images of these packs, folders or archives, in place of all that were loaded, as soon as their lists
+    /// are read and what is to be there from the start has come. Of two images for one texture, the later pack's shows.
+    /// False when one of them can't be opened; then nothing changes.
+    bool loadReplacements(const std::vector<std::filesystem::path>& paths);
+    /// The packs in this folder, in the order of their names. Nothing happens when there are none.
     void loadAllIn(const std::filesystem::path& folder);
     void clearReplacements() { loadReplacements({}); }
     void waitForImages(); // until nothing is being loaded
@@ -88,6 +88,7 @@ private:
         Key key;
     };
 
+    void load(std::vector<Source> sources);
     void start();
     void loaderLoop();
     void streamLoop();
@@ -101,7 +102,7 @@ private:
     void store(Pack& into, const Key& key, std::shared_ptr<Texture> texture);
     void request(const Key& key);
     void evictIdle();
-    Source* editedSource() { return pack->sources.size() == 1 ? &pack->sources.front() : nullptr; }
+    Source* editedSource();
     template <class Change> void edit(uint64_t hash, Change change);
 
     RenderDevice& device;
@@ -114,7 +115,7 @@ private:
     std::condition_variable requestsChanged, workDone;
     std::vector<Request> requests; // the last one is served first
     uint32_t activeThreads = 0;
-    std::optional<std::vector<std::filesystem::path>> wantedSources;
+    std::optional<std::vector<Source>> wantedSources;
     bool isLoading = false;
     bool isRunning = true;
 

@@ -25,11 +25,13 @@ static std::string read(const ZipArchive& zip, const char* name, u64 limit = 1 <
 TEST(Zip, ReadsStoredAndPackedFiles) {
     const std::string long_text(100'000, 'a');
     ZipFile file;
-    file.add("a/one.txt", "one", false).add("two", long_text).add("empty", "").add("folder/", "").add("./odd", "1");
-    for (const char* comment : {"", "a comment PK\5\6 with the mark of an end"}) {
-        const auto zip = open(file.bytes(comment));
-        ASSERT_TRUE(zip) << comment;
-        EXPECT_EQ(zip->files().size(), 3u) << "no folders, and no names that could lead elsewhere";
+    file.add("a/one.txt", "one", ZipFile::Stored).add("two", long_text).add("empty", "").add("folder/", "");
+    file.add("./odd", "1").add("b\\other.txt", long_text, ZipFile::Zstandard);
+    for (const bool large : {false, true}) {
+        const auto zip = open(file.bytes("a comment PK\5\6 with the mark of an end", large));
+        ASSERT_TRUE(zip) << large;
+        EXPECT_EQ(zip->files().size(), 4u) << "no folders, and no names that could lead elsewhere";
+        EXPECT_EQ(read(*zip, "b/other.txt"), long_text);
         EXPECT_EQ(read(*zip, "a/one.txt"), "one");
         EXPECT_EQ(read(*zip, "two"), long_text);
         EXPECT_EQ(read(*zip, "empty"), "");
@@ -56,9 +58,9 @@ TEST(Zip, RefusesWhatIsDamaged) {
         {"outside", [](Entry& e) { e.header = 0xFFFFFFFF; }},
     };
     for (const auto& c : cases)
-        for (const bool packed : {false, true}) {
+        for (const auto packing : {ZipFile::Stored, ZipFile::Packed, ZipFile::Zstandard}) {
             ZipFile file;
-            file.add("file", "some text, some text, some text", packed);
+            file.add("file", "some text, some text, some text", packing);
             c.damage(file.last());
             const auto zip = open(file.bytes());
             ASSERT_TRUE(zip) << c.what;
@@ -74,12 +76,27 @@ TEST(Zip, RefusesWhatIsDamaged) {
     EXPECT_EQ(errno, ENOENT);
 }
 
+TEST(Zip, GivesWhatIsLeftOfAFileToThoseWhoTakeIt) {
+    const std::string text = "some text, some text, some text";
+    ZipFile file;
+    file.add("file", text);
+    file.last().size += 2, ++file.last().checksum;
+    const auto zip = open(file.bytes());
+    ASSERT_TRUE(zip);
+    std::string room(text.size() + 2, '-');
+    const std::span bytes(reinterpret_cast<u8*>(room.data()), room.size());
+    EXPECT_EQ(zip->unpack(zip->files().at("file"), bytes), text.size());
+    EXPECT_EQ(room, text + "--");
+    EXPECT_FALSE(zip->unpack(zip->files().at("file"), bytes.first(text.size() + 1))) << "without room for all of it";
+}
+
 TEST(Zip, SurvivesRandomDamage) {
-    const Bytes whole = ZipFile().add("a", "text text text text").add("b/c", "more", false).add("d", "x").bytes("hm");
+    ZipFile file;
+    file.add("a", "text text text text").add("b/c", "more", ZipFile::Stored).add("d", "x", ZipFile::Zstandard);
     std::mt19937 random(1);
     const int rounds = std::getenv("KESTRUN_LONG_TESTS") ? 300'000 : 500;
     for (int i = 0; i < rounds; ++i) {
-        Bytes bytes = whole;
+        Bytes bytes = file.bytes("hm", i % 2);
         for (u32 n = random() % 4 + 1; n; --n) bytes[random() % bytes.size()] = u8(random() % 3 ? random() : -1);
         if (const auto zip = open(bytes))
             for (const auto& [name, entry] : zip->files()) zip->read(name, 1 << 20);

@@ -3,6 +3,7 @@
 #include "renderer/textures/texture_hash.hpp"
 #include "tests/renderer/textures/png_file.hpp"
 #include "tests/support/gpu.hpp"
+#include "tests/support/zip_file.hpp"
 
 #include <nlohmann/json.hpp>
 
@@ -100,6 +101,38 @@ TEST_F(TexturePacks, ReplaceWhatShowsAndWhatComes) {
     EXPECT_EQ(scaleOf(early), 8) << "nothing changes";
     load({});
     EXPECT_EQ(scaleOf(early), 1);
+}
+
+TEST_F(TexturePacks, CanBeArchives) {
+    const uint64_t hashes[]{show(1), show(2), show(3)};
+    const auto text = [](const std::vector<uint8_t>& bytes) { return std::string(bytes.begin(), bytes.end()); };
+    const auto image = [&](uint32_t side) {
+        return text(pngFile(side, side, std::vector<uint8_t>(side * side * 4, 9)));
+    };
+    const std::string list =
+        json{{"textures", {entry("art\\stored", hashes[0]), entry("art/packed", hashes[1]), entry("z", hashes[2])}}}
+            .dump();
+    ZipFile atTop, inFolder;
+    atTop.add("ulvo.json", list).add("art/stored.png", image(8), ZipFile::Stored);
+    atTop.add("Art\\Packed.PNG", image(16)).add("z.png", image(32), ZipFile::Zstandard);
+    inFolder.add("my pack/ulvo.json", list).add("my pack/z.png", image(64)).add("z.png", image(8));
+    writeFile("packs/a.ulz", atTop.bytes());
+    writeFile("packs/b.ZIP", inFolder.bytes());
+    writeFile("packs/c.zip", std::array<uint8_t, 21>{});
+    writeFile("packs/readme.txt", {});
+
+    testing::internal::CaptureStderr();
+    cache->replacements.loadAllIn("packs");
+    cache->replacements.waitForImages();
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_NE(said.find("packs/c.zip"), std::string::npos) << said;
+    EXPECT_EQ(said.find("readme"), std::string::npos) << said;
+    EXPECT_EQ(scaleOf(hashes[0]), 2);
+    EXPECT_EQ(scaleOf(hashes[1]), 4);
+    EXPECT_EQ(scaleOf(hashes[2]), 16) << "the later pack's";
+    load({"packs/a.ulz"});
+    EXPECT_EQ(scaleOf(hashes[2]), 8);
+    EXPECT_FALSE(cache->replacements.saveReplacementDatabase()) << "archives can't be edited";
 }
 
 TEST_F(TexturePacks, HaveTheFrameWaitWhereTheySaySo) {
