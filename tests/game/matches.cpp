@@ -406,9 +406,11 @@ TEST_F(Match, ManyAreFoughtToTheirEnds) {
         u32 frames = 0;
         for (bool fights = true; fights; ++frames) {
             ASSERT_LT(frames, 60'000u) << "it comes to an end";
+            const bool would_begin_again = top_menu_is(MenuId::match_end) && top_menu()->cursor == 0;
             for (u32 player = 0; player < 4; ++player)
                 StagePlay::pads[player] =
-                    match_phase == bout_runs && player < player_count ? bots[player].play(player, dice)
+                    would_begin_again ? HeldPad{.held = u16(frames % 8 == 0 ? pad_up : 0)} // to the title
+                    : match_phase == bout_runs && player < player_count ? bots[player].play(player, dice)
                     : dice() % 8 == 0 ? HeldPad{.held = std::array<u16, 4>{pad_a, pad_b, pad_down, pad_a}[dice() % 4]}
                                       : HeldPad{};
             const bool was_decided = match_phase.has(bout_is_decided);

@@ -148,6 +148,31 @@ TEST_F(VersusScreens, AFourthPlayerBeginsWithAFigureOfHisOwn) {
     leave_settings();
 }
 
+/// Through all of it by buttons alone, but for the fight.
+TEST_F(VersusScreens, LeadToAMatchAndBack) {
+    for (const u32 players : {2u, 3u, 4u}) {
+        SCOPED_TRACE(players);
+        open_settings(players);
+        press({pad_start});
+        for (u32 i = 0; i < 20 && match_phase != bout_runs; ++i) wait(60);
+        ASSERT_EQ(match_phase, bout_runs);
+        ASSERT_EQ(player_count, players);
+        for (u32 player = 1; player < players; ++player) player_records[player]->health = 0;
+        for (u32 i = 0; i < 20 && current_screen != MenuScreen::match_results; ++i) wait(60);
+        ASSERT_EQ(current_screen, MenuScreen::match_results);
+        wait(60);
+        look();
+        EXPECT_EQ(match_results[0], 1) << "the first player has won";
+        EXPECT_EQ(match_results[1], 0);
+        press({pad_a, pad_down, pad_a}, 1); // to the settings
+        for (u32 i = 0; i < 20 && current_screen != MenuScreen::match; ++i) wait(60);
+        ASSERT_EQ(current_screen, MenuScreen::match);
+        wait(100);
+        leave_settings();
+    }
+    expect_reference_picture(sheet.sheet(), "ends_of_matches.png");
+}
+
 /// A match ends on a stage; its places are what the match left.
 TEST_F(VersusScreens, ResultsAreCounted) {
     constexpr std::array<u8, 4> kinds{34, 35, 28, 29};
