@@ -62,7 +62,6 @@ public:
     void run() {
         for (size_t number = 0; number < all.list.size(); ++number)
             if (all.list[number].code) take_changes(number);
-        tell_conflicts();
         for (const auto& [address, slot] : all.slots)
             entries[address] = all.stubs.make(run_slot, reinterpret_cast<u64>(&slot));
         for (size_t number = 0; number < all.list.size(); ++number) {
@@ -71,6 +70,7 @@ public:
             bind_callbacks(number);
             bind_routines(number);
         }
+        tell_conflicts();
     }
 
     void change_the_game() const {

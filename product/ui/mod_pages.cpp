@@ -151,8 +151,12 @@ static void mod_page(MenuScreen& screen, MenuTurn& turn) {
 // --- all of them -----------------------------------------------------------------------------------------------------
 
 void mods_page(MenuScreen& screen, MenuTurn& turn) {
-    if (turn.place.rows == 0) shown.is_old = true; // just opened
+    static bool had_restart_row = false; // in the picture before
+    const bool just_opened = turn.place.rows == 0;
+    if (just_opened) shown.is_old = true;
     look_anew();
+    if (!just_opened) turn.place.focus += shown.restart_needed - had_restart_row; // it stays with its mod
+    had_restart_row = shown.restart_needed;
     screen.begin("Mods", turn.press, turn.place);
     if (shown.restart_needed &&
         screen.action("Restart now", "", "Mods are loaded when the game starts. What it hasn't saved is lost."))

@@ -201,7 +201,10 @@ TEST_F(MenuPages, ModsAreTurnedOnAndMovedAndSet) {
     EXPECT_TRUE(value("cry") == trelix::ConfigValue(std::string("Halt\u00E9")));
     EXPECT_FALSE(handle_typing(key(SDL_SCANCODE_RETURN)));
 
-    place.focus = 2; // Later
+    place = {.focus = 1, .rows = 4}; // back on the list, which has one row more now
+    turn(mods);
+    EXPECT_EQ(place.focus, 2) << "the light stays with the mod";
+    place = {.focus = 2}; // Later
     turn(steps, {.choose = true});
     EXPECT_EQ(trelix::get_mod_details("kestrun").back().mod_id, "steps");
 }
