@@ -18,6 +18,7 @@ public:
         using namespace game;
         const MatchSettings& settings = *match_settings;
         match_phase = 0;
+        match_outcome = MatchOutcome::over; // or the front end opens the settings of the match before
         game_mode_request = enter_title;
         retrace();
         set_play_mode(players);
