@@ -48,7 +48,7 @@ static void put_tokens(MapPlan& plan, int garden) {
 /// Map 64: all match types are played here.
 MapPlan cloister() {
     MapPlan plan("the cloister");
-    const int outdoors = plan.area(under_the_moon("the garden"));
+    const int outdoors = plan.area(under_the_moon("the garden", 2000)); // clouds over one player end above all views
     const int garden =
         plan.room({.name = "the garden", .area = outdoors, .plot = {4000, 4000, 6000, 6000}, .walls = 400});
     constexpr int low = 90; // one shoots over them

@@ -6,6 +6,7 @@
 #include "game/math/random.hpp"
 #include "game/menus/menus.hpp"
 #include "game/props/prop_kinds.hpp"
+#include "game/versus/match_display.hpp"
 #include "game/versus/rules.hpp"
 #include "game/versus/tokens.hpp"
 #include "game/world/character_states.hpp"
@@ -316,6 +317,7 @@ void show_views(MatchPlay& play, bool wide, const std::string& name) {
         play.step(60);
         if (players == 4) player_scores[0] = 3000, player_records[1]->health = 40;
         play.step(40);
+        play.within(30, [] { return match_blink_frame == 3; }); // when one sees what blinks
         look();
     }
     random_seed = 5;
