@@ -209,6 +209,8 @@ void Application::drawTimes() {
         const char *name, *average;
         const ProfilingTimer& timer;
     } timers[] = {{"Present", "Present (OS)", presentQueue->presentTimer},
+                  {"Renderer", "Renderer", workloadQueue->frameTimer},
+                  {"Matching", "Matching (CPU)", workloadQueue->matchTimer},
                   {"Workload", "Workload", workloadQueue->workloadTimer},
                   {"Display List (API)", "Display List (API)", displayListTimer},
                   {"Display List (CPU)", "Display List (CPU)", state->displayListTimer},
@@ -221,14 +223,31 @@ void Application::drawTimes() {
             const auto& timer = *static_cast<const ProfilingTimer*>(data);
             return float(timer.historyData()[(timer.historyIndex() + uint32_t(index)) % timer.historySize()]);
         };
+        float longest = 0;
+        for (uint32_t i = 0; i < each.timer.historySize(); ++i)
+            longest = std::max(longest, float(each.timer.historyData()[i]));
+        char text[32];
+        std::snprintf(text, sizeof text, "%.1f ms", longest);
         ImGui::PlotLines(each.name, sample, const_cast<ProfilingTimer*>(&each.timer), int(each.timer.historySize()), 0,
-                         nullptr, 0, FLT_MAX, {0, 32});
+                         text, 0, FLT_MAX, {0, 32});
     }
     for (const auto& each : timers) {
         const double average = each.timer.historyAverage();
         ImGui::Text("Average %s: %fms (%.1f FPS)", each.average, average, average > 0 ? 1000 / average : 0);
     }
+    const ReplacementStats pool = textureCache->replacements.getReplacementStats();
+    const auto megabytes = [](uint64_t bytes) { return double(bytes) / (1 << 20); };
+    ImGui::Text("Texture Pool Used: %.1f MB", megabytes(pool.usedMemory));
+    ImGui::Text("Texture Pool Cached: %.1f MB", megabytes(pool.totalMemory - pool.usedMemory));
+    ImGui::Text("Texture Pool Limit: %1.f MB", megabytes(pool.memoryLimit));
+    ImGui::Text("Average Texture Stream: %fms", pool.averageStreamTime);
     ImGui::Text("Specialized Shaders: %u", rasterShaderCache->specializedShaderCount());
+    const auto toggle = [](const char* label, std::atomic<bool>& value) {
+        bool isSet = value;
+        if (ImGui::Checkbox(label, &isSet)) value = isSet;
+    };
+    toggle("Ubershaders Only", workloadQueue->ubershadersOnly);
+    toggle("Ubershaders Visible", workloadQueue->viewUbershaders);
 
     ImGui::NewLine();
     ImGui::TextUnformatted("Graphics API: Vulkan");

@@ -142,7 +142,7 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
     RenderWorker& worker = *bindings.worker;
     worker.commandList->begin();
     if (view.frameTarget) replaceImage();
-    renderer.beginFrame(drawData->ditherNoiseStrength, bindings.targets->getMultisampling());
+    renderer.beginFrame(drawData->ditherNoiseStrength, view.viewUbershaders, bindings.targets->getMultisampling());
     recordPasses(firstPair, endPair);
     uploadTiles(endTile);
     renderer.uploadFrameData(*drawData, view.blended);
@@ -250,7 +250,8 @@ void FrameRenderer::recordPasses(uint32_t firstPair, uint32_t endPair) {
                                  .fixRectLR = view.fixRectLR,
                                  .postBlendNoise = view.postBlendNoise,
                                  .postBlendNoiseNegative = view.postBlendNoiseNegative,
-                                 .drawCallCount = std::min(pair.drawCallCount, drawCallsLeft)});
+                                 .drawCallCount = std::min(pair.drawCallCount, drawCallsLeft),
+                                 .ubershadersOnly = view.ubershadersOnly});
         }
         drawCallsLeft -= std::min(pair.drawCallCount, drawCallsLeft);
     }

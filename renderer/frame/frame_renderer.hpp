@@ -28,6 +28,7 @@ struct FrameView {
 
     DebugStop debugStop;
     bool isInspected = false; // and looks different for it
+    bool ubershadersOnly = false, viewUbershaders = false;
 
     bool keepsImages = false; // leaves copies of what was drawn with the frame
 

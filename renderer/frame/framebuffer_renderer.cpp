@@ -25,12 +25,14 @@ FramebufferRenderer::FramebufferRenderer(RenderWorker* worker, const ShaderLibra
       mainSet(*shaders, worker->device->getCapabilities().raytracing, worker->device),
       vertexTestSet(worker->device) {}
 
-void FramebufferRenderer::beginFrame(float ditherNoiseStrength, const RenderMultisampling& multisampling) {
+void FramebufferRenderer::beginFrame(float ditherNoiseStrength, bool viewUbershaders,
+                                     const RenderMultisampling& multisampling) {
     instructions.clear();
     renderIndices.clear();
     passCount = 0;
     openVertexTest.reset();
     frameParams.ditherNoiseStrength = ditherNoiseStrength;
+    frameParams.viewUbershaders = viewUbershaders;
     textures.beginFrame();
     if (depthDummy) return;
     depthDummy = worker->device->createTexture({.width = 4,

@@ -41,7 +41,7 @@ class FramebufferRenderer {
 public:
     FramebufferRenderer(RenderWorker* worker, const ShaderLibrary* shaders);
 
-    void beginFrame(float ditherNoiseStrength, const RenderMultisampling& multisampling);
+    void beginFrame(float ditherNoiseStrength, bool viewUbershaders, const RenderMultisampling& multisampling);
 
     /// Passes are counted from 0 in each frame.
     void recordPass(const PassParameters& parameters);

@@ -10,9 +10,9 @@
 #include <string>
 #include <vector>
 
+#include "renderer/common/load_operation.hpp"
 #include "renderer/common/math.hpp"
 #include "renderer/frame/draw_call.hpp"
-#include "renderer/common/load_operation.hpp"
 #include "renderer/frame/materials.hpp"
 #include "renderer/gpu/render_worker.hpp"
 #include "renderer/motion/transform_interpolation.hpp"

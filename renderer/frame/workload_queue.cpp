@@ -190,7 +190,9 @@ void WorkloadQueue::drawWorkload(WorkloadRecord& record) {
 
     bindings.textureCache->incrementLock();
     view.debugStop = record.debugStop;
-    view.isInspected = record.camera || record.hasHighlights;
+    view.ubershadersOnly = ubershadersOnly;
+    view.viewUbershaders = viewUbershaders;
+    view.isInspected = record.camera || record.hasHighlights || view.viewUbershaders;
     const std::vector<float> places = placeFrames(record, shownImage);
     const float last = drawFramesBetween(record, shownImage, places);
     shared.framesBetween.end(record.workloadId, places.empty() || last != places.back());
@@ -203,7 +205,13 @@ void WorkloadQueue::drawWorkload(WorkloadRecord& record) {
 std::vector<float> WorkloadQueue::placeFrames(WorkloadRecord& record, const RenderTargetKey& shownImage) {
     const uint32_t targetRate = bindings.sharedResources->targetRate;
     if (targetRate == 0) matcher.forget();
-    else if (!record.paused) matcher.match(record.drawData);
+    else if (!record.paused) {
+        matchTimer.reset();
+        matchTimer.start();
+        matcher.match(record.drawData);
+        matchTimer.end();
+        matchTimer.pushHistory();
+    }
     if (record.sourceRate != 0 && targetRate > record.sourceRate && !record.paused && !shownImage.isEmpty())
         return schedule.next(record.sourceRate, targetRate);
     schedule.restart();
@@ -239,7 +247,8 @@ float WorkloadQueue::drawFramesBetween(WorkloadRecord& record, const RenderTarge
 }
 
 void WorkloadQueue::drawFrame(WorkloadRecord& record, FrameWeights weights) {
-    const Timestamp start = now();
+    frameTimer.reset();
+    frameTimer.start();
     WorkloadDrawData& drawData = record.drawData;
     view.weights = weights;
     const FrameMatcher* const matched = matcher.frame().drawData == &drawData ? &matcher : nullptr;
@@ -266,7 +275,8 @@ void WorkloadQueue::drawFrame(WorkloadRecord& record, FrameWeights weights) {
     frameRenderer.beginFrame(drawData, view, uploaders);
     frameRenderer.drawPairs(0, endPair, uint32_t(drawData.drawCallTiles.size()));
     frameRenderer.endFrame();
-    frameTime += (double(now() - start) - frameTime) / 8;
+    frameTime += (frameTimer.end() * 1e6 - frameTime) / 8;
+    frameTimer.pushHistory();
 }
 
 /// Some GPUs slow down between frames if nothing is asked of them.

@@ -39,7 +39,10 @@ public:
     void discardRenderTargets();
 
     RecordRing<WorkloadRecord> ring{true};
-    ProfilingTimer workloadTimer{120};
+    ProfilingTimer workloadTimer{120}, frameTimer{120}, matchTimer{120};
+
+    // For developers: the slow shader that can draw everything, in place of each state's own, and a sign where it drew.
+    std::atomic<bool> ubershadersOnly = false, viewUbershaders = false;
 
 private:
     void threadLoop();

@@ -3,6 +3,7 @@
 #include "platform/files.hpp"
 #include "renderer/common/file_system.hpp"
 #include "renderer/common/threads.hpp"
+#include "renderer/common/timing.hpp"
 #include "renderer/replacement/file_system_zip.hpp"
 #include "renderer/textures/image_files.hpp"
 #include "renderer/textures/texture_hash.hpp"
@@ -187,9 +188,11 @@ void TextureReplacements::streamLoop() {
         ++activeThreads;
         lock.unlock();
 
+        const Timestamp start = now();
         std::shared_ptr<Texture> image = loadImage(*request.pack, request.key, worker);
         {
             const std::lock_guard mapLock(mapMutex);
+            streamTime += (elapsedMilliseconds(start) - streamTime) / 8;
             store(*request.pack, request.key, std::move(image));
         }
         lock.lock();
@@ -298,7 +301,8 @@ void TextureReplacements::setReplacementMemoryLimit(uint64_t bytes) {
 
 ReplacementStats TextureReplacements::getReplacementStats() {
     const std::lock_guard lock(mapMutex);
-    ReplacementStats stats{.totalMemory = pack->totalMemory, .memoryLimit = memoryLimit};
+    ReplacementStats stats{
+        .totalMemory = pack->totalMemory, .memoryLimit = memoryLimit, .averageStreamTime = streamTime};
     for (const auto& [key, image] : pack->images)
         if (image.texture && (image.isPreloaded || image.texture.use_count() > 1))
             stats.usedMemory += image.texture->memorySize;

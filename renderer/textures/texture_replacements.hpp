@@ -17,6 +17,7 @@ namespace Ulvo {
 
 struct ReplacementStats { // bytes
     uint64_t usedMemory = 0, totalMemory = 0, memoryLimit = 0;
+    double averageStreamTime = 0; // milliseconds that an image took lately
 };
 
 /// What developers see of the packs that are loaded.
@@ -110,6 +111,7 @@ private:
     std::mutex& mapMutex; // guards the pack as well; taken before the one of the requests
     std::shared_ptr<Pack> pack = std::make_shared<Pack>();
     uint64_t memoryLimit;
+    double streamTime = 0; // milliseconds that an image took lately
 
     std::mutex requestMutex;
     std::condition_variable requestsChanged, workDone;
