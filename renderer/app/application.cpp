@@ -322,6 +322,8 @@ void Application::waitForQueues() {
     presentQueue->waitForIdle();
 }
 
+TextureDumper& Application::textureDumper() { return frameSubmission->textureDumper; }
+
 RenderPicture Application::readPicture() { return static_cast<OffscreenSwapChain&>(*swapChain).readPresented(); }
 
 void Application::updateMultisampling() {

@@ -66,7 +66,7 @@ struct ConsoleBindings {
 struct ApplicationOptions {
     std::string appId;
     std::filesystem::path userDataPath;
-    std::filesystem::path texturePacksPath; // whose folders are loaded at the start
+    std::filesystem::path texturePacksPath; // of the packs that are loaded at the start
     bool useLocalAppData = false;
     bool useConfigurationFile = false;
     std::optional<uint2> offscreenSize; // draws pictures of this size instead of into a window
@@ -140,6 +140,10 @@ public:
     void waitForQueues();
     /// Returns when all that was drawn so far has shaders of its own.
     void waitForShaders() { rasterShaderCache->waitForShaders(); }
+    // From setup() to end().
+    TextureReplacements& texturePackImages() { return textureCache->replacements; }
+    TextureDumper& textureDumper();
+
     /// What was shown last; only offscreen.
     RenderPicture readPicture();
 

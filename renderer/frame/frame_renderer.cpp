@@ -143,8 +143,8 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
     worker.commandList->begin();
     if (view.frameTarget) replaceImage();
     renderer.beginFrame(drawData->ditherNoiseStrength, view.viewUbershaders, bindings.targets->getMultisampling());
-    recordPasses(firstPair, endPair);
     uploadTiles(endTile);
+    recordPasses(firstPair, endPair);
     renderer.uploadFrameData(*drawData, view.blended);
 
     const bool processes = !std::exchange(verticesProcessed, true);

@@ -144,8 +144,12 @@ FramebufferRenderer::Instruction FramebufferRenderer::makeInstruction(const Pass
     }
 
     Draw draw = {.viewport = viewport, .scissor = scissor, .count = drawCall.triangleCount * 3};
+    const auto& tiles = parameters.drawData->gpuTiles;
+    const auto firstTile = tiles.begin() + drawCall.rdpTileIndex;
+    const bool showsReplacements = std::any_of(firstTile, firstTile + drawCall.rdpTileCount,
+                                               [](const GPUTile& tile) { return tile.flags & GPUTile::Replacement; });
     const RasterShader* specialized =
-        parameters.ubershadersOnly ? nullptr : parameters.rasterShaders->find(drawCall.renderParams);
+        parameters.ubershadersOnly ? nullptr : parameters.rasterShaders->find(drawCall.renderParams, showsReplacements);
     draw.pipeline = specialized
                         ? specialized->pipeline.get()
                         : parameters.rasterShaders->getUbershader()->selectPipelineVariant(drawCall.renderParams);

@@ -70,6 +70,7 @@ static GPUTile describeTexture(const TextureUse& use, const DrawCallTile& tile) 
     else if (tile.exceedsTMEM) flags |= GPUTile::RawTMEM;
     if (use.hasMipmaps) flags |= GPUTile::HasMipmaps;
     if (use.halfShift) flags |= GPUTile::HalfTexelShift;
+    if (use.hasLevelsInRow) flags |= GPUTile::LevelsInRow;
     return {.ulScaleX = use.scale.x,
             .ulScaleY = use.scale.y,
             .tcScaleX = use.scale.x,

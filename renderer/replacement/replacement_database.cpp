@@ -88,6 +88,8 @@ std::string formatTextureHash(uint64_t hash) {
     return text;
 }
 
+std::string pathKey(const std::string& path) { return lowerCase(withSlashes(path)); }
+
 uint64_t parseHashString(const std::string& text) { return std::strtoull(text.c_str(), nullptr, 16); }
 
 void ReplacementDatabase::indexHashes() {
@@ -127,7 +129,7 @@ ResolvedReplacements ReplacementDatabase::resolvePaths(const FileSystem& files, 
     std::map<std::string, std::string> byPath, byKey;
     for (const std::string& image : images) {
         const std::string path = withSlashes(image);
-        byPath.try_emplace(lowerCase(path), path);
+        byPath.try_emplace(pathKey(path), path);
         if (const std::string key = keyOf(path, config.autoPath); !key.empty()) byKey[key] = path;
     }
 
@@ -142,7 +144,7 @@ ResolvedReplacements ReplacementDatabase::resolvePaths(const FileSystem& files, 
         if (entry.path.empty()) {
             lookUp(byKey, config.autoPath == ReplacementAutoPath::Ulvo ? entry.hashes.ulvo : entry.hashes.rice);
         } else {
-            std::string stem = lowerCase(withSlashes(entry.path));
+            std::string stem = pathKey(entry.path);
             if (stem.ends_with(".dds") || stem.ends_with(".png")) stem.resize(stem.size() - 4);
             lookUp(byPath, stem + ".dds");
             lookUp(byPath, stem + ".png");

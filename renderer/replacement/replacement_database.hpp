@@ -101,6 +101,9 @@ private:
 nlohmann::json replacementDatabaseToJson(const ReplacementDatabase& database);
 ReplacementDatabase replacementDatabaseFromJson(const nlohmann::json& json);
 
+/// The same for all spellings of a path in a pack: packs come from systems where case doesn't matter.
+std::string pathKey(const std::string& path);
+
 std::string formatTextureHash(uint64_t hash);
 uint64_t parseHashString(const std::string& text);
 

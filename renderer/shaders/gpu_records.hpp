@@ -49,6 +49,7 @@ struct GPUTile {
         RawTMEM = 1 << 3,     // the texture is TMEM itself, which the shader decodes
         HasMipmaps = 1 << 4,
         HalfTexelShift = 1 << 5,
+        LevelsInRow = 1 << 6, // and not below each other
     };
 
     float ulScaleX = 1, ulScaleY = 1;  // on the tile's upper left corner

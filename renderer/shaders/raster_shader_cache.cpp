@@ -50,25 +50,31 @@ void RasterShaderCache::setup(RenderInterface& newInterface, RenderDevice& newDe
     if (newDevice.getCapabilities().descriptorIndexing) {
         if (multisampled) parse(pixelTemplates, RasterMSPS, RasterFlatMSPS);
         else parse(pixelTemplates, RasterPS, RasterFlatPS);
+        if (multisampled) parse(replacedTemplates, RasterReplacedMSPS, RasterFlatReplacedMSPS);
+        else parse(replacedTemplates, RasterReplacedPS, RasterFlatReplacedPS);
     } else {
         if (multisampled) parse(pixelTemplates, RasterBoundMSPS, RasterFlatBoundMSPS);
         else parse(pixelTemplates, RasterBoundPS, RasterFlatBoundPS);
+        if (multisampled) parse(replacedTemplates, RasterReplacedBoundMSPS, RasterFlatReplacedBoundMSPS);
+        else parse(replacedTemplates, RasterReplacedBoundPS, RasterFlatReplacedBoundPS);
     }
 }
 
-void RasterShaderCache::submit(const RenderParams& params) {
+void RasterShaderCache::submit(const Variant& variant) {
     {
         const std::lock_guard lock(submittedMutex);
-        if (!submitted.insert(params.hash()).second) return;
+        if (!submitted.insert(variant.hash()).second) return;
     }
     const std::lock_guard lock(queueMutex);
-    compileQueue.push_back(params);
+    compileQueue.push_back(variant);
     queueCondition.notify_one();
 }
 
-const RasterShader* RasterShaderCache::find(const RenderParams& params) {
+const RasterShader* RasterShaderCache::find(const RenderParams& params, bool showsReplacements) {
+    if (showsReplacements) submit({params, true});
     const std::lock_guard lock(shadersMutex);
-    const auto found = shaders.find(params.hash());
+    auto found = showsReplacements ? shaders.find(Variant{params, true}.hash()) : shaders.end();
+    if (found == shaders.end()) found = shaders.find(params.hash());
     return found != shaders.end() ? found->second.get() : nullptr;
 }
 
@@ -102,13 +108,13 @@ void RasterShaderCache::compileLoop(uint32_t threadIndex) {
         activeThreadCount++;
         if (!running) return;
 
-        const RenderParams params = compileQueue.front();
+        const Variant variant = compileQueue.front();
         compileQueue.pop_front();
         lock.unlock();
         try {
-            if (auto shader = compile(params, warmUps[threadIndex])) {
+            if (auto shader = compile(variant, warmUps[threadIndex])) {
                 const std::lock_guard shadersLock(shadersMutex);
-                shaders[params.hash()] = std::move(shader);
+                shaders[variant.hash()] = std::move(shader);
             }
         } catch (const std::exception& error) { // the ubershader goes on drawing this state
             reportOnce(error.what());
@@ -117,8 +123,9 @@ void RasterShaderCache::compileLoop(uint32_t threadIndex) {
     }
 }
 
-std::unique_ptr<RasterShader> RasterShaderCache::compile(const RenderParams& params,
+std::unique_ptr<RasterShader> RasterShaderCache::compile(const Variant& variant,
                                                          std::unique_ptr<RasterWarmUp>& warmUp) {
+    const RenderParams& params = variant.params;
     const RenderShaderFormat format = renderInterface->getCapabilities().shaderFormat;
     if (format != RenderShaderFormat::SPIRV) {
         ShaderCompiler().compile(generateShaderText(params).pixel, "PSMain", "lib_6_3", format);
@@ -129,8 +136,9 @@ std::unique_ptr<RasterShader> RasterShaderCache::compile(const RenderParams& par
         {0, {params.omL}}, {1, {params.omH}}, {2, {params.ccL}}, {3, {params.ccH}}, {4, {params.flags}}};
     static thread_local std::vector<uint32_t> vertexWords, pixelWords;
     const bool flat = !(params.flags & RenderFlag::SmoothShading);
+    const SpirvShader& pixelTemplate = (variant.showsReplacements ? replacedTemplates : pixelTemplates)[flat];
     if (!specializeSpirv(vertexTemplates[flat], constants, vertexWords, true) ||
-        !specializeSpirv(pixelTemplates[flat], constants, pixelWords, true))
+        !specializeSpirv(pixelTemplate, constants, pixelWords, true))
         return nullptr;
 
     const RasterPipelineSetup pipelineSetup(params, multisampling);

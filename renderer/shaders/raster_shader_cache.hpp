@@ -26,10 +26,11 @@ public:
                const RenderMultisampling& multisampling);
 
     /// Has a shader made, the first time that it is called for a state.
-    void submit(const RenderParams& params);
+    void submit(const RenderParams& params) { submit({params, false}); }
 
-    /// Null until the state's shader is ready.
-    const RasterShader* find(const RenderParams& params);
+    /// Null until the state's shader is ready. Draws with images of texture packs have shaders of their own, which show
+    /// more of them; until one is made, the state's other shader does.
+    const RasterShader* find(const RenderParams& params, bool showsReplacements = false);
 
     RasterShaderUber* getUbershader() const { return ubershader.get(); }
 
@@ -45,8 +46,16 @@ public:
     uint32_t specializedShaderCount();
 
 private:
+    struct Variant {
+        RenderParams params;
+        bool showsReplacements;
+
+        uint64_t hash() const { return params.hash() ^ -uint64_t(showsReplacements); }
+    };
+
+    void submit(const Variant& variant);
     void compileLoop(uint32_t threadIndex);
-    std::unique_ptr<RasterShader> compile(const RenderParams& params, std::unique_ptr<RasterWarmUp>& warmUp);
+    std::unique_ptr<RasterShader> compile(const Variant& variant, std::unique_ptr<RasterWarmUp>& warmUp);
 
     // Set up before anything is submitted.
     RenderInterface* renderInterface = nullptr;
@@ -54,15 +63,15 @@ private:
     RenderMultisampling multisampling;
     bool usesHDR = false;
     std::unique_ptr<RasterShaderUber> ubershader;
-    std::array<SpirvShader, 2> vertexTemplates, pixelTemplates; // without and with a flat colour
-    std::vector<std::unique_ptr<RasterWarmUp>> warmUps;         // of the compile threads, where they are needed
+    std::array<SpirvShader, 2> vertexTemplates, pixelTemplates, replacedTemplates; // without and with a flat colour
+    std::vector<std::unique_ptr<RasterWarmUp>> warmUps; // of the compile threads, where they are needed
 
     std::mutex submittedMutex;
     std::unordered_set<uint64_t> submitted; // hashes of states
 
     std::mutex queueMutex; // guards what follows
     std::condition_variable queueCondition, idleCondition;
-    std::deque<RenderParams> compileQueue;
+    std::deque<Variant> compileQueue;
     uint32_t activeThreadCount = 0;
     bool running = true;
 

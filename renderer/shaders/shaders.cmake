@@ -46,6 +46,7 @@ embed_shaders(library_shaders
     "TextureCopyPS texture_copy.frag"
     "TextureDecodeCS texture_decode.comp"
     "TextureFilterCS texture_filter.comp"
+    "TextureUnpackCS texture_unpack.comp"
     "VideoInterfacePS video_interface.frag"
     "VideoInterfaceWholePS video_interface.frag WHOLE_SCALE"
     "VideoInterfacePixelScalingPS video_interface.frag PIXEL_SCALING"
@@ -83,6 +84,14 @@ embed_shaders(raster_templates
     "RasterBoundPS raster.frag BOUND"
     "RasterFlatBoundPS raster.frag FLAT BOUND"
     "RasterBoundMSPS raster.frag BOUND MULTISAMPLED"
-    "RasterFlatBoundMSPS raster.frag FLAT BOUND MULTISAMPLED")
+    "RasterFlatBoundMSPS raster.frag FLAT BOUND MULTISAMPLED"
+    "RasterReplacedPS raster.frag REPLACED"
+    "RasterFlatReplacedPS raster.frag FLAT REPLACED"
+    "RasterReplacedMSPS raster.frag REPLACED MULTISAMPLED"
+    "RasterFlatReplacedMSPS raster.frag FLAT REPLACED MULTISAMPLED"
+    "RasterReplacedBoundPS raster.frag REPLACED BOUND"
+    "RasterFlatReplacedBoundPS raster.frag FLAT REPLACED BOUND"
+    "RasterReplacedBoundMSPS raster.frag REPLACED BOUND MULTISAMPLED"
+    "RasterFlatReplacedBoundMSPS raster.frag FLAT REPLACED BOUND MULTISAMPLED")
 
 # The tests specialise the templates themselves.

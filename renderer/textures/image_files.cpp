@@ -24,20 +24,6 @@ uint32_t mostLevels(uint32_t width, uint32_t height) { return uint32_t(std::bit_
 
 uint32_t blockSide(RenderFormat format) { return isBlockCompressed(format) ? 4 : 1; }
 
-/// Rows of texels, or of blocks of them.
-struct Level {
-    uint32_t width, height; // texels
-    uint32_t rowBytes, rows;
-
-    Level(RenderFormat format, uint32_t imageWidth, uint32_t imageHeight, uint32_t level)
-        : width(std::max(imageWidth >> level, 1u)), height(std::max(imageHeight >> level, 1u)) {
-        const uint32_t side = blockSide(format);
-        rowBytes = (width + side - 1) / side * formatPixelSize(format);
-        rows = (height + side - 1) / side;
-    }
-    uint64_t size() const { return uint64_t(rowBytes) * rows; }
-};
-
 /// The formats of files from before they had numbers.
 uint32_t numberOfOldFormat(uint32_t flags, uint32_t fourCC, uint32_t bits, const std::array<uint32_t, 4>& masks) {
     enum Flags : uint32_t { Alpha = 2, FourCC = 4, RGB = 0x40, Luminance = 0x20000, Bump = 0x80000 };
@@ -107,7 +93,7 @@ bool isColor(RenderFormat format) {
 }
 
 /// Half as large in both directions. Colours count by their opacity, or what can't be seen would stain the edges.
-std::vector<uint8_t> halved(const uint8_t* pixels, const Level& from, const Level& to) {
+std::vector<uint8_t> halved(const uint8_t* pixels, const LevelSize& from, const LevelSize& to) {
     std::vector<uint8_t> result(to.size());
     uint8_t* out = result.data();
     for (uint32_t y = 0; y < to.height; ++y)
@@ -127,8 +113,22 @@ std::vector<uint8_t> halved(const uint8_t* pixels, const Level& from, const Leve
     return result;
 }
 
-std::unique_ptr<Texture> upload(RenderWorker& worker, RenderFormat format, uint32_t width, uint32_t height,
-                                std::span<const uint8_t* const> levels, bool exact) {
+} // namespace
+
+LevelSize::LevelSize(RenderFormat format, uint32_t imageWidth, uint32_t imageHeight, uint32_t level)
+    : width(std::max(imageWidth >> level, 1u)), height(std::max(imageHeight >> level, 1u)) {
+    const uint32_t side = blockSide(format);
+    rowBytes = (width + side - 1) / side * formatPixelSize(format);
+    rows = (height + side - 1) / side;
+}
+
+bool isPossibleImage(RenderFormat format, uint32_t width, uint32_t height, uint32_t levels) {
+    return format != RenderFormat::UNKNOWN && std::min(width, height) > 0 && std::max(width, height) <= longestSide &&
+           levels > 0 && levels <= mostLevels(width, height);
+}
+
+std::unique_ptr<Texture> uploadImage(RenderWorker& worker, RenderFormat format, uint32_t width, uint32_t height,
+                                     std::span<const ImageLevel> levels) {
     // What GPUs ask of rows and images in a buffer.
     const auto alignUp = [](uint64_t value, uint64_t alignment) {
         return (value + alignment - 1) / alignment * alignment;
@@ -136,26 +136,23 @@ std::unique_ptr<Texture> upload(RenderWorker& worker, RenderFormat format, uint3
     constexpr uint32_t rowAlignment = 256, levelAlignment = 512;
     RenderDevice& device = *worker.device;
     const uint32_t side = blockSide(format), count = uint32_t(levels.size());
-    // See TextureCache::createTextures.
-    const bool isRounded = !exact && !device.getCapabilities().descriptorIndexing;
-    const auto textureSide = [&](uint32_t texels) {
-        return isRounded ? std::max(std::bit_ceil(texels), side) : uint32_t(alignUp(texels, side));
-    };
 
     auto result = std::make_unique<Texture>();
     result->format = format;
     result->width = width;
     result->height = height;
     result->mipmaps = count;
-    const RenderTextureDesc desc{
-        .width = textureSide(width), .height = textureSide(height), .mipLevels = uint16_t(count), .format = format};
+    const RenderTextureDesc desc{.width = uint32_t(alignUp(width, side)),
+                                 .height = uint32_t(alignUp(height, side)),
+                                 .mipLevels = uint16_t(count),
+                                 .format = format};
     if (std::max(desc.width, desc.height) > device.getCapabilities().maxTextureSize) return nullptr;
     result->texture = device.createTexture(desc);
     if (!result->texture->isValid()) return nullptr;
 
     std::vector<uint64_t> offsets;
     for (uint32_t i = 0; i < count; ++i) {
-        const Level level(format, width, height, i);
+        const LevelSize level(format, width, height, i);
         offsets.push_back(alignUp(result->memorySize, levelAlignment));
         result->memorySize = offsets.back() + alignUp(level.rowBytes, rowAlignment) * level.rows;
     }
@@ -167,10 +164,11 @@ std::unique_ptr<Texture> upload(RenderWorker& worker, RenderFormat format, uint3
     RenderCommandList& commands = *worker.commandList;
     commands.barriers(RenderBarrierStages::COPY, {result->texture.get(), RenderTextureLayout::COPY_DEST});
     for (uint32_t i = 0; i < count; ++i) {
-        const Level level(format, width, height, i);
+        const LevelSize level(format, width, height, i);
         const uint64_t pitch = alignUp(level.rowBytes, rowAlignment);
         for (uint32_t row = 0; row < level.rows; ++row)
-            std::memcpy(bytes + offsets[i] + row * pitch, levels[i] + row * size_t(level.rowBytes), level.rowBytes);
+            std::memcpy(bytes + offsets[i] + row * pitch, levels[i].texels + row * size_t(levels[i].pitch),
+                        level.rowBytes);
         const auto copied = [&](uint32_t texels, uint32_t whole) { // whole blocks, but not beyond the level's end
             return std::min(uint32_t(alignUp(texels, side)), std::max(whole >> i, 1u));
         };
@@ -181,11 +179,10 @@ std::unique_ptr<Texture> upload(RenderWorker& worker, RenderFormat format, uint3
                                                        uint32_t(pitch / formatPixelSize(format) * side), offsets[i]));
     }
     buffer->unmap();
-    commands.barriers(RenderBarrierStages::GRAPHICS, {result->texture.get(), RenderTextureLayout::SHADER_READ});
+    commands.barriers(RenderBarrierStages::GRAPHICS | RenderBarrierStages::COMPUTE,
+                      {result->texture.get(), RenderTextureLayout::SHADER_READ});
     return result;
 }
-
-} // namespace
 
 RenderFormat dxgiToRenderFormat(uint32_t number) {
     static constexpr struct {
@@ -230,28 +227,28 @@ std::optional<DdsDescription> decodeDdsHeader(std::span<const uint8_t> file) {
         number = numberOfOldFormat(formatFlags, fourCC, word(88), {word(92), word(96), word(100), word(104)});
     }
     result.format = dxgiToRenderFormat(number);
-    if (result.format == RenderFormat::UNKNOWN || std::max(result.width, result.height) > longestSide ||
-        result.mipmaps > mostLevels(result.width, result.height))
-        return std::nullopt;
+    if (!isPossibleImage(result.format, result.width, result.height, result.mipmaps)) return std::nullopt;
 
     uint64_t size = result.dataOffset;
-    for (uint32_t i = 0; i < result.mipmaps; ++i) size += Level(result.format, result.width, result.height, i).size();
+    for (uint32_t i = 0; i < result.mipmaps; ++i)
+        size += LevelSize(result.format, result.width, result.height, i).size();
     return size <= file.size() ? std::optional(result) : std::nullopt;
 }
 
-static std::unique_ptr<Texture> uploadDdsTexture(RenderWorker& worker, std::span<const uint8_t> file, bool exact) {
+static std::unique_ptr<Texture> uploadDdsTexture(RenderWorker& worker, std::span<const uint8_t> file) {
     const std::optional<DdsDescription> image = decodeDdsHeader(file);
     if (!image) return nullptr;
-    std::vector<const uint8_t*> levels;
+    std::vector<ImageLevel> levels;
     const uint8_t* next = &file[image->dataOffset];
     for (uint32_t i = 0; i < image->mipmaps; ++i) {
-        levels.push_back(next);
-        next += Level(image->format, image->width, image->height, i).size();
+        const LevelSize level(image->format, image->width, image->height, i);
+        levels.push_back({next, level.rowBytes});
+        next += level.size();
     }
-    return upload(worker, image->format, image->width, image->height, levels, exact);
+    return uploadImage(worker, image->format, image->width, image->height, levels);
 }
 
-static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span<const uint8_t> file, bool exact) {
+static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span<const uint8_t> file) {
     constexpr RenderFormat format = RenderFormat::R8G8B8A8_UNORM;
     const auto size = readImageSize(file); // first: a small file may announce gigabytes
     if (!size || std::max(size->width, size->height) > longestSide) return nullptr;
@@ -260,22 +257,22 @@ static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span
         stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &channels, 4), stbi_image_free);
     if (!pixels) return nullptr;
 
-    std::vector<const uint8_t*> levels{pixels.get()};
+    const auto sizeOf = [&](uint32_t level) { return LevelSize(format, uint32_t(width), uint32_t(height), level); };
+    std::vector<ImageLevel> levels{{pixels.get(), sizeOf(0).rowBytes}};
     std::vector<std::vector<uint8_t>> smaller;
     for (uint32_t i = 1; i < mostLevels(uint32_t(width), uint32_t(height)); ++i) {
-        const auto level = [&](uint32_t number) { return Level(format, uint32_t(width), uint32_t(height), number); };
-        smaller.push_back(halved(levels.back(), level(i - 1), level(i)));
-        levels.push_back(smaller.back().data());
+        smaller.push_back(halved(levels.back().texels, sizeOf(i - 1), sizeOf(i)));
+        levels.push_back({smaller.back().data(), sizeOf(i).rowBytes});
     }
-    return upload(worker, format, uint32_t(width), uint32_t(height), levels, exact);
+    return uploadImage(worker, format, uint32_t(width), uint32_t(height), levels);
 }
 
 static bool isDds(std::span<const uint8_t> file) {
     return file.size() >= 4 && std::memcmp(file.data(), "DDS ", 4) == 0;
 }
 
-std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file, bool exact) {
-    return isDds(file) ? uploadDdsTexture(worker, file, exact) : uploadPngTexture(worker, file, exact);
+std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file) {
+    return isDds(file) ? uploadDdsTexture(worker, file) : uploadPngTexture(worker, file);
 }
 
 std::optional<ImageSize> readImageSize(std::span<const uint8_t> file) {

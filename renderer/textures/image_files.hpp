@@ -26,6 +26,24 @@ std::optional<DdsDescription> decodeDdsHeader(std::span<const uint8_t> file);
 /// stand for their plain neighbours.
 RenderFormat dxgiToRenderFormat(uint32_t number);
 
+/// Rows of texels, or of blocks of them.
+struct LevelSize {
+    uint32_t width, height; // texels
+    uint32_t rowBytes, rows;
+
+    LevelSize(RenderFormat format, uint32_t imageWidth, uint32_t imageHeight, uint32_t level);
+    uint64_t size() const { return uint64_t(rowBytes) * rows; }
+};
+bool isPossibleImage(RenderFormat format, uint32_t width, uint32_t height, uint32_t levels);
+
+struct ImageLevel {
+    const uint8_t* texels;
+    uint32_t pitch; // bytes from row to row
+};
+/// Null when the device can't have such a texture.
+std::unique_ptr<Texture> uploadImage(RenderWorker& worker, RenderFormat format, uint32_t width, uint32_t height,
+                                     std::span<const ImageLevel> levels);
+
 struct ImageSize {
     uint32_t width, height; // texels
 };
@@ -33,9 +51,8 @@ struct ImageSize {
 std::optional<ImageSize> readImageSize(std::span<const uint8_t> file);
 
 /// Reads either kind, and uploads it with the worker. A PNG gets the levels it hasn't. Null when the file can't be
-/// used. Some devices want the game's textures larger than their images, but never those that are `exact`.
-std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file,
-                                                bool exact = false);
+/// used.
+std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file);
 
 /// Of pixels of four bytes: red, green, blue and alpha.
 std::vector<uint8_t> encodePng(std::span<const uint8_t> pixels, uint32_t width, uint32_t height);

@@ -14,6 +14,7 @@ struct Texture {
     RenderFormat format = RenderFormat::UNKNOWN;
     uint32_t width = 0, height = 0; // texels
     uint32_t mipmaps = 0;           // of a replacement, as what follows
+    bool hasLevelsInRow = false;    // instead of each in a level of its own
     uint64_t memorySize = 0;        // bytes
 
     // Where it came from.

@@ -63,6 +63,7 @@ bool TextureMap::use(uint64_t hash, uint64_t frame, TextureUse& use) {
         use.dimensions = {float(replacement->width), float(replacement->height), float(replacement->mipmaps)};
         use.scale = {use.dimensions.x / float(texture.width), use.dimensions.y / float(texture.height)};
         use.hasMipmaps = replacement->mipmaps > 1;
+        use.hasLevelsInRow = replacement->hasLevelsInRow;
         use.halfShift = slot.halfShift;
     }
     touch(slot, use.index, frame);

@@ -14,7 +14,7 @@ struct TextureUse {
     float2 scale = {1, 1}; // a replacement's size by the texture's
     float3 dimensions{};   // width, height, mip levels
     bool hasReplacement = false;
-    bool hasMipmaps = false;
+    bool hasMipmaps = false, hasLevelsInRow = false;
     bool halfShift = false; // the replacement's texels lie half a texel further
 };
 

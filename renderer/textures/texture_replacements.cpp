@@ -6,20 +6,23 @@
 #include "renderer/common/timing.hpp"
 #include "renderer/replacement/file_system_zip.hpp"
 #include "renderer/textures/image_files.hpp"
+#include "renderer/textures/image_unpacking.hpp"
+#include "renderer/textures/low_mip_cache.hpp"
 #include "renderer/textures/texture_hash.hpp"
 
 #include <nlohmann/json.hpp>
 
 #include <algorithm>
 #include <cstdio>
+#include <ranges>
 #include <set>
 
 namespace Ulvo {
 
 static constexpr uint64_t leastMemory = 512 << 20;
 
-TextureReplacements::TextureReplacements(RenderDevice& d, TextureMap& m, std::mutex& mutex)
-    : device(d), map(m), mapMutex(mutex), memoryLimit(leastMemory) {
+TextureReplacements::TextureReplacements(RenderDevice& d, const ShaderLibrary& s, TextureMap& m, std::mutex& mutex)
+    : device(d), shaders(s), map(m), mapMutex(mutex), memoryLimit(leastMemory) {
     const RenderDeviceDescription& description = device.getDescription();
     if (!description.isProcessor) memoryLimit = std::max(leastMemory, description.dedicatedVideoMemory / 3 * 2);
 }
@@ -127,8 +130,24 @@ void TextureReplacements::readDatabase(Source& source, uint32_t index) {
     }
 }
 
+void TextureReplacements::loadPreviews(Pack& into, const Source& source, RenderWorker& worker) const {
+    constexpr uint64_t largestCache = 1 << 30;
+    if (!source.files->exists(lowMipCacheName)) return;
+    const std::vector<uint8_t> file = readFile(*source.files, lowMipCacheName, largestCache);
+    const auto images = readLowMipCache(file);
+    if (!images)
+        std::fprintf(stderr, "Failed to load low mip cache.\nThe texture pack %s has it.\n", source.path.c_str());
+    for (const LowMipImage& image : images.value_or(std::vector<LowMipImage>())) {
+        std::shared_ptr<Texture>& preview = into.previews[pathKey(image.path)];
+        if (preview) continue; // a later pack's
+        preview = unpacked(uploadImage(worker, image.format, image.width, image.height, image.levels), worker);
+        if (preview) into.totalMemory += preview->memorySize;
+    }
+}
+
 void TextureReplacements::loaderLoop() {
     setCurrentThreadName("Ulvo Packs");
+    RenderWorker worker(&device, "Ulvo Packs Worker", RenderCommandListType::DIRECT);
     std::unique_lock lock(requestMutex);
     while (true) {
         requestsChanged.wait(lock, [this] { return wantedSources || !isRunning; });
@@ -146,6 +165,7 @@ void TextureReplacements::loaderLoop() {
                 if (replacement.resolvedOperation == ReplacementOperation::Preload)
                     preloaded.emplace(index, replacement.relativePath);
         }
+        for (const Source& source : std::views::reverse(next->sources)) loadPreviews(*next, source, worker);
         for (const Key& key : preloaded) next->images[key] = {.state = Image::Requested, .isPreloaded = true};
 
         lock.lock();
@@ -166,11 +186,15 @@ void TextureReplacements::loaderLoop() {
     }
 }
 
-std::shared_ptr<Texture> TextureReplacements::loadImage(const Pack& pack, const Key& key, RenderWorker& worker) {
+std::shared_ptr<Texture> TextureReplacements::unpacked(std::shared_ptr<Texture> image, RenderWorker& worker) const {
+    return image && needsUnpackedImages(device) ? unpackImage(worker, shaders, *image) : image;
+}
+
+std::shared_ptr<Texture> TextureReplacements::loadImage(const Pack& pack, const Key& key, RenderWorker& worker) const {
     constexpr uint64_t largestFile = 1 << 30;
     const auto& [source, path] = key;
     const std::vector<uint8_t> file = readFile(*pack.sources[source].files, path, largestFile);
-    const std::shared_ptr<Texture> image = loadReplacementTexture(worker, file);
+    const std::shared_ptr<Texture> image = unpacked(loadReplacementTexture(worker, file), worker);
     if (!image) std::fprintf(stderr, "The texture pack's image %s can't be used.\n", path.c_str());
     return image;
 }
@@ -239,7 +263,9 @@ void TextureReplacements::attach(uint64_t hash, const Texture& texture) {
     Image& image = pack->images[key];
     if (image.state == Image::Loaded)
         return map.replace(hash, image.texture, replacement->resolvedShift == ReplacementShift::Half);
-    if (image.state == Image::Failed) return;
+    if (image.state == Image::Failed) return map.replace(hash, nullptr, false);
+    if (const auto preview = pack->previews.find(pathKey(key.second)); preview != pack->previews.end())
+        map.replace(hash, preview->second, replacement->resolvedShift == ReplacementShift::Half);
     image.waiting.push_back(hash);
     if (image.state == Image::Unknown) request(key);
 }
@@ -306,6 +332,8 @@ ReplacementStats TextureReplacements::getReplacementStats() {
     for (const auto& [key, image] : pack->images)
         if (image.texture && (image.isPreloaded || image.texture.use_count() > 1))
             stats.usedMemory += image.texture->memorySize;
+    for (const auto& [path, preview] : pack->previews)
+        if (preview) stats.usedMemory += preview->memorySize;
     return stats;
 }
 

@@ -15,6 +15,8 @@
 
 namespace Ulvo {
 
+struct ShaderLibrary;
+
 struct ReplacementStats { // bytes
     uint64_t usedMemory = 0, totalMemory = 0, memoryLimit = 0;
     double averageStreamTime = 0; // milliseconds that an image took lately
@@ -29,7 +31,7 @@ struct ReplacementStatus {
 
 class TextureReplacements {
 public:
-    TextureReplacements(RenderDevice& device, TextureMap& map, std::mutex& mapMutex);
+    TextureReplacements(RenderDevice& device, const ShaderLibrary& shaders, TextureMap& map, std::mutex& mapMutex);
     ~TextureReplacements();
     TextureReplacements(const TextureReplacements&) = delete;
 
@@ -82,6 +84,7 @@ private:
     struct Pack {
         std::vector<Source> sources;
         std::map<Key, Image> images;
+        std::map<std::string, std::shared_ptr<Texture>> previews; // by their images' paths
         uint64_t totalMemory = 0;
     };
     struct Request {
@@ -94,7 +97,9 @@ private:
     void loaderLoop();
     void streamLoop();
     static void readDatabase(Source& source, uint32_t index);
-    static std::shared_ptr<Texture> loadImage(const Pack& pack, const Key& key, RenderWorker& worker);
+    void loadPreviews(Pack& pack, const Source& source, RenderWorker& worker) const;
+    std::shared_ptr<Texture> unpacked(std::shared_ptr<Texture> image, RenderWorker& worker) const;
+    std::shared_ptr<Texture> loadImage(const Pack& pack, const Key& key, RenderWorker& worker) const;
 
     // With the map's mutex held.
     const ResolvedReplacement* resolve(const Texture& texture, uint64_t hash) const;
@@ -107,6 +112,7 @@ private:
     template <class Change> void edit(uint64_t hash, Change change);
 
     RenderDevice& device;
+    const ShaderLibrary& shaders;
     TextureMap& map;
     std::mutex& mapMutex; // guards the pack as well; taken before the one of the requests
     std::shared_ptr<Pack> pack = std::make_shared<Pack>();

@@ -6,8 +6,8 @@
 //
 // UBER makes the shader that draws every state, without it this is the template that the specialiser reduces to one state.
 // The specialiser can't follow loops, early returns or computed component indices, so there are none.
-// FLAT: there is a colour that isn't interpolated; MULTISAMPLED: the depth image has several samples; BOUND: see
-// raster_textures.glsl.
+// FLAT: there is a colour that isn't interpolated; MULTISAMPLED: the depth image has several samples; REPLACED: a texture
+// is a texture pack's image, with more texels and several levels; BOUND: see raster_textures.glsl.
 #define DRAW_STATE in
 #include "raster_draw.glsl"
 #include "random.glsl"
@@ -85,17 +85,19 @@ void main() {
     vec2 pixelSize = vec2(stretched ? resolutionScale.x : resolutionScale.y, resolutionScale.y);
     vec2 consolePosition = (gl_FragCoord.xy - 0.5 + vec2(stretched ? 0.0 : horizontalMisalignment, 0.0)) / pixelSize;
     vec2 consolePixel = floor(consolePosition + 0.001);
+#ifndef REPLACED // whose detail lies between the console's pixels
     if ((rp.flags & flagUpscale) == 0u) {
         vec2 inside = (consolePosition - consolePixel) * pixelSize;
         uv -= uvdx * inside.x + uvdy * inside.y;
     }
+#endif
     float noise = random(uvec2(ivec2(consolePixel)), frameCount);
 
     uint flags = rp.flags;
     uint firstTile = draw.indices.y, tileCount = draw.indices.z;
-    Sampled tile0 = Sampled(draw.tile0, 0u, firstTile, flags >> 9 & 3u, flags >> 11 & 3u, flags >> 19 & 15u);
+    Sampled tile0 = Sampled(draw.tile0, 0u, firstTile, flags >> 9 & 3u, flags >> 11 & 3u, flags >> 19 & 15u, 0u);
     Sampled tile1 = Sampled(draw.tile1, tileCount > 1u ? 1u : 0u, firstTile, flags >> 13 & 3u, flags >> 15 & 3u,
-                            flags >> 23 & 15u);
+                            flags >> 23 & 15u, 0u);
     tile1.index += tile1.place;
     float lodFraction = 1.0;
     if ((rp.omH & 0x10000u) != 0u && tileCount > 0u) {

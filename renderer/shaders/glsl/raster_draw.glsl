@@ -7,7 +7,7 @@ struct TileView {
     vec4 place;    // factors and offsets from texture coordinates to texels
     vec4 steps;    // distances between the texels that are read, 0 for all of them, and the first ones
     vec4 extent;   // where a clamp ends, and after how many texels the tile repeats, 0 for never
-    uvec4 texture; // width, height, index, flags
+    uvec4 texture; // width, height, index, flags with the number of levels from bit 8 on
 };
 
 struct DrawState {
@@ -24,6 +24,7 @@ uint textureFilter(RenderParams rp) { return cycleType(rp) == cycleCopy ? filter
 const uint tileReplaced = 1u << 1;
 const uint tileRawTMEM = 1u << 3;
 const uint tileHalfTexelShift = 1u << 5;
+const uint tileHasLevelsInRow = 1u << 6;
 
 TileView viewTile(RenderParams rp, uint index) {
     RDPTile tile = RDPTiles[index];
@@ -41,5 +42,5 @@ TileView viewTile(RenderParams rp, uint index) {
     vec2 size = max(floor(lower) - floor(upper), 0.0) + 1.0;
     return TileView(vec4(vec2(tile.shifts, tile.shiftt) * scale, offset), vec4(steps * scale, first * scale),
                     vec4(size * scale - 1.0, vec2(tile.masks, tile.maskt) * scale),
-                    uvec4(gpu.width, gpu.height, gpu.textureIndex, gpu.flags));
+                    uvec4(gpu.width, gpu.height, gpu.textureIndex, gpu.flags | uint(gpu.mipmaps) << 8));
 }

@@ -25,11 +25,12 @@ layout(set = 2, binding = 0) uniform utexture1D gTMEM[TMEM_SLOTS];
 
 uint tmemByte(uint memory, uint index) { return texelFetch(TMEM_OF(memory), int(index), 0).r; }
 
-// A tile, its place among the draw's, and how it repeats.
+// A tile, its place among the draw's, how it repeats, and the level that its texels are read from.
 struct Sampled {
     TileView view;
     uint place, index;
     uint cms, cmt, nativeSampler;
+    uint level;
 };
 
 // Bits of cms and cmt.
@@ -47,7 +48,15 @@ float addressTexel(float texel, uint modes, float last, float period) {
 
 vec4 imageTexel(RenderParams rp, Sampled tile, float x, float y) {
     uvec4 image = tile.view.texture;
+#ifdef REPLACED
+    ivec2 texel = clamp(ivec2(x, y), ivec2(0), max(ivec2(image.xy >> tile.level), 1) - 1);
+    bool inRow = (image.w & tileHasLevelsInRow) != 0u; // image_unpacking.cpp has the same places
+    uint row = 2u * image.x;
+    if (inRow) texel.x += int(row - ((row - 1u >> tile.level) + 1u));
+    return texelFetch(TEXTURE_OF(tile.place, image.z), texel, inRow ? 0 : int(tile.level));
+#else
     return texelFetch(TEXTURE_OF(tile.place, image.z), clamp(ivec2(x, y), ivec2(0), max(ivec2(image.xy), 1) - 1), 0);
+#endif
 }
 
 vec4 memoryTexel(RenderParams rp, Sampled tile, float x, float y) {
@@ -141,6 +150,16 @@ vec4 sampleTile(RenderParams rp, Sampled tile, vec2 uv, vec2 uvdx, vec2 uvdy) {
 #endif
 
     vec4 extent = view.extent;
+#ifdef REPLACED
+    // Where an image is drawn small, a texel of the right level is about as large as a pixel.
+    vec2 across = uvdx * view.place.xy, down = uvdy * view.place.xy;
+    float size = max(max(dot(across, across), dot(down, down)), 1.0);
+    tile.level = uint(clamp(floor(0.5 * log2(size)), 0.0, max(float(view.texture.w >> 8u), 1.0) - 1.0));
+    float part = 1.0 / float(1u << tile.level);
+    position = (position + 0.5) * part - 0.5;
+    if (point) position = floor(position + 0.5);
+    extent = vec4((extent.xy + 1.0) * part - 1.0, extent.zw * part);
+#endif
     vec2 first = floor(position), f = position - first;
     vec2 x = vec2(addressTexel(first.x, tile.cms, extent.x, extent.z), addressTexel(first.x + 1.0, tile.cms, extent.x, extent.z));
     vec2 y = vec2(addressTexel(first.y, tile.cmt, extent.y, extent.w), addressTexel(first.y + 1.0, tile.cmt, extent.y, extent.w));

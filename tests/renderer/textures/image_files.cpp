@@ -1,5 +1,6 @@
 #include "renderer/textures/image_files.hpp"
-#include "tests/renderer/textures/png_file.hpp"
+#include "renderer/shaders/shader_library.hpp"
+#include "renderer/textures/image_unpacking.hpp"
 #include "tests/support/gpu.hpp"
 
 #include <algorithm>
@@ -38,10 +39,8 @@ protected:
             const RenderWorkerExecution execution(worker.get());
             RenderCommandList& commands = *worker->commandList;
             commands.barriers(RenderBarrierStages::COPY, {texture.texture.get(), RenderTextureLayout::COPY_SOURCE});
-            // Whole blocks, as far as the level has them. On some devices the image is a corner of its texture.
-            const auto wholeBlocks = [&](uint32_t length, uint32_t image) {
-                const bool isRounded = !device->getCapabilities().descriptorIndexing;
-                const uint32_t all = isRounded ? std::bit_ceil(image) : (image + side - 1) / side * side;
+            const auto wholeBlocks = [&](uint32_t length, uint32_t image) { // as far as the level has them
+                const uint32_t all = texture.hasLevelsInRow ? 2 * image : (image + side - 1) / side * side;
                 return std::min((length + side - 1) / side * side, std::max(all >> level, 1u));
             };
             const RenderBox box{.right = wholeBlocks(width, texture.width),
@@ -108,12 +107,37 @@ TEST_F(ImageFiles, GiveAPngItsSmallerLevels) {
     for (uint32_t i = 0; i < 6 * 5; ++i)
         pixels.insert(pixels.end(),
                       {uint8_t(i % 6 < 3 ? 200 : 0), uint8_t(i % 6 < 3 ? 0 : 200), 0, uint8_t(i % 6 < 3 ? 255 : 0)});
-    const auto texture = loadReplacementTexture(*worker, pngFile(6, 5, pixels));
+    const auto texture = loadReplacementTexture(*worker, encodePng(pixels, 6, 5));
     ASSERT_TRUE(texture);
     EXPECT_EQ(texture->mipmaps, 3u);
     EXPECT_EQ(readLevel(*texture, 0, 6, 5), pixels);
     const Bytes row{200, 0, 0, 255, 200, 0, 0, 128, 0, 200, 0, 0};
     EXPECT_EQ(readLevel(*texture, 1, 3, 1), row);
+}
+
+TEST_F(ImageFiles, AreUnpackedOnceWhereThatIsNeeded) {
+    const struct {
+        uint16_t packed;
+        Bytes texel;
+    } colors[]{{0xF800, {255, 0, 0, 255}}, {0x07E0, {0, 255, 0, 255}}, {0x001F, {0, 0, 255, 255}}};
+    const uint32_t blocks[]{5 * 3, 3 * 2, 2 * 1};
+    Bytes file = ddsFile(71, 20, 12, 3, (15 + 6 + 2) * 8);
+    uint8_t* block = &file[148];
+    for (uint32_t level = 0; level < 3; ++level)
+        for (uint32_t i = 0; i < blocks[level]; ++i, block += 8) {
+            std::fill_n(block, 8, 0);
+            std::memcpy(block, &colors[level].packed, 2);
+        }
+    ShaderLibrary library(false, false);
+    library.setupCommonShaders(*interface, *device);
+    const auto texture = unpackImage(*worker, library, *loadReplacementTexture(*worker, file));
+    ASSERT_TRUE(texture);
+    EXPECT_EQ(texture->mipmaps, 3u);
+    const Bytes row = readLevel(*texture, 0, 35, 3);
+    for (uint32_t x = 0; x < 35; ++x) {
+        const Bytes texel(row.begin() + x * 4, row.begin() + x * 4 + 4);
+        EXPECT_EQ(texel, colors[x < 20 ? 0 : x < 30 ? 1 : 2].texel) << x;
+    }
 }
 
 TEST_F(ImageFiles, OfOtherKindsAreRefused) {
@@ -139,7 +163,7 @@ TEST_F(ImageFiles, OfOtherKindsAreRefused) {
 }
 
 TEST_F(ImageFiles, DoNoHarmWhenDamaged) {
-    const Bytes originals[]{ddsFile(71, 20, 20, 3, 400), pngFile(8, 8, Bytes(256, 100))};
+    const Bytes originals[]{ddsFile(71, 20, 20, 3, 400), encodePng(Bytes(256, 100), 8, 8)};
     std::mt19937 random(1);
     int read = 0;
     for (int i = 0; i < 3000; ++i) {

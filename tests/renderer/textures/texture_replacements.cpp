@@ -1,7 +1,7 @@
 #include "renderer/shaders/shader_library.hpp"
+#include "renderer/textures/low_mip_cache.hpp"
 #include "renderer/textures/texture_cache.hpp"
 #include "renderer/textures/texture_hash.hpp"
-#include "tests/renderer/textures/png_file.hpp"
 #include "tests/support/gpu.hpp"
 #include "tests/support/zip_file.hpp"
 
@@ -47,7 +47,7 @@ protected:
             .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
     }
     static void writeImage(const fs::path& path, uint32_t side) {
-        writeFile(path, pngFile(side, side, std::vector<uint8_t>(side * side * 4, 100)));
+        writeFile(path, encodePng(std::vector<uint8_t>(side * side * 4, 100), side, side));
     }
     static json entry(const std::string& path, uint64_t hash, const std::string& operation = "auto") {
         return {{"path", path}, {"hashes", {{"ulvo", formatTextureHash(hash)}}}, {"operation", operation}};
@@ -107,7 +107,7 @@ TEST_F(TexturePacks, CanBeArchives) {
     const uint64_t hashes[]{show(1), show(2), show(3)};
     const auto text = [](const std::vector<uint8_t>& bytes) { return std::string(bytes.begin(), bytes.end()); };
     const auto image = [&](uint32_t side) {
-        return text(pngFile(side, side, std::vector<uint8_t>(side * side * 4, 9)));
+        return text(encodePng(std::vector<uint8_t>(side * side * 4, 9), side, side));
     };
     const std::string list =
         json{{"textures", {entry("art\\stored", hashes[0]), entry("art/packed", hashes[1]), entry("z", hashes[2])}}}
@@ -133,6 +133,48 @@ TEST_F(TexturePacks, CanBeArchives) {
     load({"packs/a.ulz"});
     EXPECT_EQ(scaleOf(hashes[2]), 8);
     EXPECT_FALSE(cache->replacements.saveReplacementDatabase()) << "archives can't be edited";
+}
+
+TEST_F(TexturePacks, ShowSmallImagesUntilTheOthersHaveCome) {
+    const uint64_t whole = show(1), damaged = show(2), missing = show(3);
+    writeImage("packs/a/Whole.png", 2048); // takes its time
+    writeFile("packs/a/damaged.png", std::array<uint8_t, 4>{});
+    writeList("packs/a", {entry("whole", whole), entry("damaged", damaged), entry("missing", missing)});
+
+    std::vector<uint8_t> cache;
+    const auto put = [&cache](std::initializer_list<uint32_t> numbers) {
+        for (const uint32_t number : numbers)
+            for (int i = 0; i < 4; ++i) cache.push_back(uint8_t(number >> 8 * i));
+    };
+    const auto add = [&](const std::string& path, uint32_t version, uint32_t levels) {
+        // 16 by 8 texels of four bytes, whose rows take 256.
+        put({0x434D4F4C, version, 16, 8, 28, levels, uint32_t(path.size())});
+        for (uint32_t i = 0; i < levels; ++i) put({std::max(8u >> i, 1u) * 256});
+        for (uint32_t i = 0; i < levels; ++i) put({256});
+        cache.insert(cache.end(), path.begin(), path.end());
+        for (uint32_t i = 0; i < levels; ++i) {
+            cache.resize((cache.size() + 511) / 512 * 512);
+            cache.resize(cache.size() + std::max(8u >> i, 1u) * 256, 7);
+        }
+    };
+    add("whole.png", 3, 2);
+    add("DAMAGED.png", 1, 1);
+    const std::vector<uint8_t> good = cache;
+    EXPECT_EQ(readLowMipCache(good).value().size(), 2u);
+    for (size_t size = 1; size < good.size(); ++size)
+        EXPECT_EQ(readLowMipCache(std::span(good).first(size)).has_value(), size == 512 + 8 * 256 + 4 * 256) << size;
+    add("x", 4, 1);
+    EXPECT_FALSE(readLowMipCache(cache)) << "a newer version";
+
+    writeFile("packs/a/ulvo-low-mip-cache.bin", good);
+    TextureReplacements& replacements = this->cache->replacements;
+    EXPECT_TRUE(replacements.loadReplacements({"packs/a"}));
+    while (scaleOf(whole) == 1) std::this_thread::yield();
+    EXPECT_EQ(scaleOf(whole), 4);
+    replacements.waitForImages();
+    EXPECT_EQ(scaleOf(whole), 512);
+    EXPECT_EQ(scaleOf(damaged), 1) << "the game's own, when the image can't be used";
+    EXPECT_EQ(scaleOf(missing), 1);
 }
 
 TEST_F(TexturePacks, HaveTheFrameWaitWhereTheySaySo) {
