@@ -5,8 +5,8 @@
    Without -Bsymbolic a variable named "send" would be the C library's function.
 
    All functions, the mod's own and those it calls, have the type trelix_function. They run on threads of the game's,
-   which end by an exception: no "noexcept" and no "catch (...)" may stand in its way. Threads of the mod's own must leave
-   the game's memory alone, and call nothing here. */
+   which end by an exception: no "noexcept" and no "catch (...)" may stand in its way. Threads of the mod's own must
+   leave the game's memory alone, and call nothing here. */
 #ifndef TRELIX_MOD_H
 #define TRELIX_MOD_H
 
@@ -34,7 +34,8 @@ typedef struct trelix_context {
 
 typedef void trelix_function(uint8_t* memory, trelix_context* context);
 
-/* --- the game's memory: words lie in the host's order, so smaller values lie elsewhere in them ------------------------ */
+/* --- the game's memory: words lie in the host's order, so smaller values lie elsewhere in them
+ * ------------------------ */
 
 static inline void* trelix_place(uint8_t* memory, uint32_t address) { return memory + (address - 0x80000000u); }
 
@@ -56,10 +57,11 @@ TRELIX_ACCESS(int8_t, s8, 3)
 TRELIX_ACCESS(float, float, 0)
 #undef TRELIX_ACCESS
 
-/* --- arguments and results ------------------------------------------------------------------------------------------- */
+/* --- arguments and results -------------------------------------------------------------------------------------------
+ */
 
-/* An argument by its word, from 0 on; a 64-bit one takes two words from an even one on. Before the first argument that is
-   no float, the first two floats are in context->f[12].fl and context->f[14].fl instead. */
+/* An argument by its word, from 0 on; a 64-bit one takes two words from an even one on. Before the first argument that
+   is no float, the first two floats are in context->f[12].fl and context->f[14].fl instead. */
 static inline uint32_t trelix_argument(uint8_t* memory, const trelix_context* context, unsigned word) {
     return word < 4 ? (uint32_t)context->r[4 + word] : trelix_load_u32(memory, (uint32_t)context->r[29] + 4 * word);
 }
@@ -68,8 +70,8 @@ static inline void trelix_return(trelix_context* context, uint32_t value) {
 }
 static inline void trelix_return_float(trelix_context* context, float value) { context->f[0].fl = value; }
 
-/* Calls a function with so many words. A float result is in context->f[0].fl afterwards, a double in context->f[0].d. The
-   caller's own arguments are where they were. */
+/* Calls a function with so many words. A float result is in context->f[0].fl afterwards, a double in context->f[0].d.
+   The caller's own arguments are where they were. */
 static inline uint32_t trelix_call(uint8_t* memory, trelix_context* context, trelix_function* function, unsigned count,
                                    const uint32_t* words) {
     const uint64_t stack = context->r[29], f12 = context->f[12].bits, f14 = context->f[14].bits;
@@ -90,10 +92,10 @@ static inline uint32_t trelix_call(uint8_t* memory, trelix_context* context, tre
 }
 /* TRELIX_CALL(memory, context, function, argument, ...); one without arguments gets a 0. */
 #define TRELIX_CALL(memory, context, function, ...)                                                                    \
-    trelix_call(memory, context, function, sizeof((const uint32_t[]){__VA_ARGS__}) / 4,                                \
-                (const uint32_t[]){__VA_ARGS__})
+    trelix_call(memory, context, function, sizeof((const uint32_t[]){__VA_ARGS__}) / 4, (const uint32_t[]){__VA_ARGS__})
 
-/* --- texts ----------------------------------------------------------------------------------------------------------- */
+/* --- texts -----------------------------------------------------------------------------------------------------------
+ */
 
 /* Puts a text where the game can read it, on the stack. Keep context->r[29] before and restore it when you are done. */
 static inline uint32_t trelix_push_text(uint8_t* memory, trelix_context* context, const char* text) {
@@ -107,7 +109,8 @@ static inline uint32_t trelix_push_text(uint8_t* memory, trelix_context* context
 static inline uint32_t trelix_call_with_text(uint8_t* memory, trelix_context* context, trelix_function* function,
                                              const char* text) {
     const uint64_t stack = context->r[29];
-    const uint32_t address = trelix_push_text(memory, context, text), result = trelix_call(memory, context, function, 1, &address);
+    const uint32_t address = trelix_push_text(memory, context, text),
+                   result = trelix_call(memory, context, function, 1, &address);
     context->r[29] = stack;
     return result;
 }
@@ -117,10 +120,11 @@ static inline void trelix_read_text(uint8_t* memory, uint32_t address, char* tex
     if (room) text[i] = 0;
 }
 
-/* --- drawing --------------------------------------------------------------------------------------------------------- */
+/* --- drawing ---------------------------------------------------------------------------------------------------------
+ */
 
-/* Display lists only reach the game's own memory. While this is on, pictures and models may lie in what trelix_alloc gave
-   as well; it ends with the list's task at the latest. `list` is where the address of the list's end is kept. */
+/* Display lists only reach the game's own memory. While this is on, pictures and models may lie in what trelix_alloc
+   gave as well; it ends with the list's task at the latest. `list` is where the address of the list's end is kept. */
 static inline void trelix_far_addresses(uint8_t* memory, uint32_t list, int on) {
     const uint32_t commands[4] = {0xE0554C56, 0x10000064, 0x6400002C, on != 0}, end = trelix_load_u32(memory, list);
     unsigned i;
