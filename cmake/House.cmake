@@ -22,11 +22,11 @@ if(KESTRUN_SANITIZE)
 endif()
 
 # A library of all sources in a folder (and its subfolders), with the modules and packages it stands on. The folder's name
-# with _ for / is the library's. Folders named "tools" hold programs of their own.
+# with _ for / is the library's. Folders named "tools" hold programs of their own, and d3d12 is built with the tests.
 function(house_module folder)
     string(REPLACE / _ name ${folder})
     file(GLOB_RECURSE sources RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS ${folder}/*.cpp)
-    list(FILTER sources EXCLUDE REGEX "/tools/")
+    list(FILTER sources EXCLUDE REGEX "/(tools|d3d12)/")
     if(sources)
         add_library(${name} STATIC ${sources})
         set(use PUBLIC)

@@ -3,6 +3,7 @@
 
 #include "renderer/gpu/offscreen_swap_chain.hpp"
 #include "renderer/gpu/vulkan/vulkan_interface.hpp"
+#include "tests/support/d3d12/layer.hpp"
 #include "tests/support/vulkan_drivers.hpp"
 
 #include <gtest/gtest.h>
@@ -11,15 +12,20 @@
 #include <cstring>
 #include <malloc.h>
 
-/// The device is made by the first test of the process that asks for it. A worker stands ready for work and for
-/// read-back.
+/// The device is made by the first test of the process that asks for it, through Direct3D 12 where
+/// KESTRUN_TEST_GPU=d3d12 says so. A worker stands ready for work and for read-back.
 class GpuTest : public testing::Test {
 protected:
+    static bool isOnD3D12() {
+        const char* const wanted = std::getenv("KESTRUN_TEST_GPU");
+        return wanted && std::strcmp(wanted, "d3d12") == 0;
+    }
+
     void SetUp() override {
         if (!device) {
             setenv("KESTRUN_GPU_VALIDATION", "1", false); // unless the test knows better
             Ulvo::vulkanValidationHandler = [](const char* message) { ADD_FAILURE() << message; };
-            interface = Ulvo::CreateVulkanInterface();
+            interface = isOnD3D12() ? layer::createInterface() : Ulvo::CreateVulkanInterface();
             ASSERT_TRUE(interface) << "this machine has no Vulkan";
             device = interface->createDevice();
             ASSERT_TRUE(device);

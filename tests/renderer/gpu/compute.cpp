@@ -38,9 +38,10 @@ TEST_F(Compute, BuffersPushConstantsAndSpecialisation) {
     for (uint32_t i = 0; i < count; ++i) pairs[firstPair + i].value = i + 1;
     const auto structured = makeBuffer(pairs, RenderBufferFlags::STORAGE);
     const auto formatted = makeBuffer<uint8_t>({9, 9, 9, 10, 20, 30, 40, 50}, RenderBufferFlags::FORMATTED);
+    const auto written = RenderBufferFlags::STORAGE | RenderBufferFlags::UNORDERED_ACCESS;
     const auto formattedResult =
-        device->createBuffer({.size = 4 * count, .flags = RenderBufferFlags::STORAGE | RenderBufferFlags::FORMATTED});
-    const auto result = device->createBuffer({.size = 4 * count, .flags = RenderBufferFlags::STORAGE});
+        device->createBuffer({.size = 4 * count, .flags = written | RenderBufferFlags::FORMATTED});
+    const auto result = device->createBuffer({.size = 4 * count, .flags = written});
     const auto formattedView = formatted->createBufferFormattedView(RenderFormat::R8_UINT);
     const auto formattedResultView = formattedResult->createBufferFormattedView(RenderFormat::R32_UINT);
 
@@ -62,7 +63,10 @@ TEST_F(Compute, BuffersPushConstantsAndSpecialisation) {
         commands.setComputePushConstants(0, firstAndCount);
         commands.dispatch(2, 1, 1);
     }
-    EXPECT_EQ(readBuffer<uint32_t>(result.get(), count), (std::vector<uint32_t>{51010, 52020, 53030, 54040, 55050}));
+    // Direct3D 12 has no specialisation; there the shader keeps its own constants.
+    EXPECT_EQ(readBuffer<uint32_t>(result.get(), count),
+              isOnD3D12() ? (std::vector<uint32_t>{11, 22, 33, 44, 55})
+                          : (std::vector<uint32_t>{51010, 52020, 53030, 54040, 55050}));
     EXPECT_EQ(readBuffer<uint32_t>(formattedResult.get(), count), (std::vector<uint32_t>{10, 20, 30, 40, 50}));
 }
 
@@ -139,7 +143,8 @@ TEST_F(Compute, Samplers) {
         RenderColor colour;
         float lit;
     };
-    const auto resultBuffer = device->createBuffer({.size = sizeof(Result), .flags = RenderBufferFlags::STORAGE});
+    const auto resultBuffer = device->createBuffer(
+        {.size = sizeof(Result), .flags = RenderBufferFlags::STORAGE | RenderBufferFlags::UNORDERED_ACCESS});
     const auto sample = [&](const RenderSamplerDesc& samplerDesc, const RenderTextureView* view, float position,
                             float level, float reference) {
         const auto sampler = device->createSampler(samplerDesc);

@@ -536,7 +536,10 @@ TEST_F(Drawing, DispatchesAndCopiesAmongDraws) {
     const auto computePipeline =
         device->createComputePipeline({.pipelineLayout = computeLayout.get(), .computeShader = shader.get()});
     const auto stored =
-        device->createTexture({.width = 1, .height = 1, .format = format, .flags = RenderTextureFlags::STORAGE});
+        device->createTexture({.width = 1,
+                               .height = 1,
+                               .format = format,
+                               .flags = RenderTextureFlags::STORAGE | RenderTextureFlags::UNORDERED_ACCESS});
     const auto set = device->createDescriptorSet(setDesc);
     set->setTexture(0, stored.get(), RenderTextureLayout::GENERAL);
 
