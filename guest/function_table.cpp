@@ -91,7 +91,12 @@ template <class T> T find(const NameMap<T>& map, std::string_view name, T otherw
 TranslatedFunction* find_function_or_exit(u32 address) {
     const auto found = other_functions.find(address);
     if (found != other_functions.end()) return found->second;
-    std::fprintf(stderr, "Failed to find function at 0x%08X\n", address);
+    char text[200];
+    std::snprintf(text, sizeof text,
+                  "Failed to find function at 0x%08X\n\nThe game, or a mod, wants to go on there, and Kestrun has "
+                  "nothing for it.",
+                  address);
+    vesperin::show_error_message(text);
     vesperin::end_process(1);
 }
 

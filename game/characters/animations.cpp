@@ -4,11 +4,11 @@
 #include "game/characters/limb_layouts.hpp"
 #include "game/math/matrix.hpp"
 #include "game/stage/stage_steps.hpp"
+#include "game/system/cartridge_faults.hpp"
 #include "game/system/cartridge_reads.hpp"
 
 #include <bit>
 #include <cmath>
-#include <cstdio>
 #include <numbers>
 
 namespace game {
@@ -110,7 +110,7 @@ Ptr<AnimationInfo> animation_info(s16 animation) {
 Ptr<AnimationInfo> fetch(const Character& character, bool upper, s16 animation, s16 loaded) {
     const Ptr<AnimationInfo> info = animation_info(animation);
     if (info && (animation == loaded || load(character, upper, animation))) return info;
-    std::fprintf(stderr, "Animation %d is damaged and isn't played\n", animation);
+    report_cartridge_fault("animation %d is damaged and isn't played", animation);
     return null;
 }
 

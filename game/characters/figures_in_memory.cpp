@@ -4,11 +4,11 @@
 #include "game/characters/strips.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/graphics_tasks.hpp"
+#include "game/system/cartridge_faults.hpp"
 #include "game/system/decompressor.hpp"
 #include "game/world/character_kinds.hpp"
 
 #include <array>
-#include <cstdio>
 #include <optional>
 
 namespace game {
@@ -52,7 +52,7 @@ std::optional<Sizes> measure(u8 kind, bool with_packed, u32 room, u32 end) {
     return sizes;
 }
 
-void complain(u8 kind) { std::fprintf(stderr, "The figure of kind %u is damaged, or there is no room for it\n", kind); }
+void complain(u8 kind) { report_cartridge_fault("the figure of kind %u is damaged, or there is no room for it", kind); }
 
 s32 place_in_list(auto matches) {
     for (s32 place = 0; place < most_figures && resident_list[u32(place)] != CharacterKind::none; ++place)

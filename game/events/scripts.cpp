@@ -9,11 +9,11 @@
 #include "game/stage/progress.hpp"
 #include "game/system/archives.hpp"
 #include "game/system/bytes.hpp"
+#include "game/system/cartridge_faults.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/world/areas.hpp"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace game {
 namespace {
@@ -41,7 +41,7 @@ void event_archive_load(u8 archive) {
     ended_script = -1;
     event_flags.clear(script_has_run);
     if (size >= sizeof(EventArchive) && size <= event_archive_room) return;
-    std::fprintf(stderr, "[events] the cartridge has no scripts %u, or damaged ones\n", archive);
+    report_cartridge_fault("the scripts of map %u are missing or damaged; nothing happens there by itself", archive);
     loaded_event_archive = no_event_archive;
 }
 

@@ -14,7 +14,6 @@
 #include "game/menus/pause_pages.hpp"
 #include "game/menus/scene_view.hpp"
 #include "game/objects/screen_record.hpp"
-#include "game/upward_calls.hpp"
 #include "game/saves/save_file.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/ambience.hpp"
@@ -27,6 +26,7 @@
 #include "game/system/rumble.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/message_window.hpp"
+#include "game/upward_calls.hpp"
 #include "game/world/character.hpp"
 
 #include <algorithm>
@@ -459,8 +459,14 @@ void main_screen_draw(Ptr<ObjectSlot>) {
     gfx_end_2d(list);
 }
 
+s32 main_screen_debug_counter() {
+    const u16 held = pad_input[1].held;
+    if (held & (pad_a | pad_b)) debug_counter += held & pad_a ? 1 : -1;
+    return debug_counter;
+}
+
 extern const std::span<const RoutineEntry> pause_screen_routines{
     routines<spawn_main_screen_object, start_screen_transition, main_screen_update, main_screen_draw,
-             main_screen_open_page, main_screen_return_to_top, main_screen_load_page_art>};
+             main_screen_open_page, main_screen_return_to_top, main_screen_load_page_art, main_screen_debug_counter>};
 
 } // namespace game

@@ -43,6 +43,11 @@ GUEST_ROUTINE(0x8007F5D8, main_screen_return_to_top);
 void main_screen_load_page_art(PausePage page);
 GUEST_ROUTINE(0x8007F174, main_screen_load_page_art);
 
+/// The second controller's A and B count up and down. Nobody in the game asks, mods can.
+s32 main_screen_debug_counter();
+GUEST_ROUTINE(0x8007D110, main_screen_debug_counter);
+inline constexpr Global<0x8010C264, s32> debug_counter;
+
 /// What models on screens need, in place of the models of all stages.
 inline constexpr CartridgeOffset paused_models_place{0x1141C0};
 inline constexpr u32 paused_models_size = 0x8C50;

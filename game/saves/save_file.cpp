@@ -103,6 +103,21 @@ void pak_measure_free_space(Ptr<u8> pages) {
     for (u32 pak = 0; pak < pak_count; ++pak)
         pages[s32(pak)] = u8(pak_is_usable(pak) ? pak_free_bytes(pak) / s32(pages_size) : 0);
 }
+void pak_survey_channels(Ptr<u8> pages, Ptr<u8> found) {
+    pak_measure_free_space(pages);
+    for (u32 pak = 0; pak < pak_count; ++pak) {
+        u8 attempts = 0;
+        for (u32 i = 0; i < 3 && pak_is_usable(pak); ++i) attempts |= u8(pak_open_save_file(pak) << i);
+        found[s32(pak)] = attempts;
+    }
+}
+s32 pak_best_free_pages() {
+    constexpr s32 all_pages = 123;
+    const Local<u8, pak_count> pages, found;
+    pak_probe_all();
+    pak_survey_channels(pages, found);
+    return found[0] == 0 && found[1] == 0 ? std::max<s32>(pages[0], pages[1]) : all_pages;
+}
 u32 paks_with_room() {
     u32 paks = 0;
     for (u32 pak = 0; pak < pak_count; ++pak)
@@ -229,10 +244,10 @@ void slot_restore_progress(s32 slot) {
 
 extern const std::span<const RoutineEntry> save_file_routines{
     routines<pak_probe_channel, pak_probe_all, pak_any_usable, pak_repair_channel, pak_free_bytes,
-             pak_measure_free_space, pak_verify_options_block, pak_scan_saved_games, pak_load_options_block,
-             pak_save_options, options_block_changed, pak_read_slots, pak_write_slot, slot_fill_from_progress,
-             slot_restore_progress, pak_init_channel, pak_status_ok, pak_find_save_file, pak_open_save_file,
-             pak_read_file, pak_write_file, pak_write_options_block, pak_create_save_file, slot_checksum,
-             options_block_checksum>};
+             pak_measure_free_space, pak_survey_channels, pak_best_free_pages, pak_verify_options_block,
+             pak_scan_saved_games, pak_load_options_block, pak_save_options, options_block_changed, pak_read_slots,
+             pak_write_slot, slot_fill_from_progress, slot_restore_progress, pak_init_channel, pak_status_ok,
+             pak_find_save_file, pak_open_save_file, pak_read_file, pak_write_file, pak_write_options_block,
+             pak_create_save_file, slot_checksum, options_block_checksum>};
 
 } // namespace game

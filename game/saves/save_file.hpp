@@ -61,6 +61,14 @@ void pak_measure_free_space(Ptr<u8> pages); // of all paks
 GUEST_ROUTINE(0x80092B1C, pak_measure_free_space);
 u32 paks_with_room(); // for the game's file: a bit for each
 
+// Nobody in the game asks these two, mods can.
+/// Free pages of all paks, and whether the game's file was found in three attempts, a bit for each.
+void pak_survey_channels(Ptr<u8> pages, Ptr<u8> found);
+GUEST_ROUTINE(0x80092BD8, pak_survey_channels);
+/// Free pages of the better of the first two paks; 123 when one of them has the game's file.
+s32 pak_best_free_pages();
+GUEST_ROUTINE(0x80092D00, pak_best_free_pages);
+
 // --- options ---------------------------------------------------------------------------------------------------------
 
 /// Whether the pak has options that aren't damaged.

@@ -1,11 +1,12 @@
 #include "game/sound/requests.hpp"
 
 #include "game/sound/driver/playing.hpp"
+#include "game/sound/driver/tick.hpp"
 #include "game/sound/output_filter.hpp"
+#include "game/system/cartridge_faults.hpp"
 #include "game/system/cartridge_reads.hpp"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace game {
 namespace {
@@ -137,7 +138,7 @@ bool sound_play_song(u16 song, u16 volume, s32 pan, s32 reverb) {
     if (song >= song_count) return false;
     const CartridgeOffset start = song_starts[song], end = song_ends[song];
     if (end <= start || end.value - start.value > SongHeader::room) {
-        std::fprintf(stderr, "Song %u is damaged and doesn't start\n", song);
+        report_cartridge_fault("song %u at 0x%06X is damaged and doesn't start", song, start.value);
         return false;
     }
     if (sound_song_is_active()) {
@@ -146,6 +147,7 @@ bool sound_play_song(u16 song, u16 volume, s32 pan, s32 reverb) {
     }
     sound_rom_read(start, Ptr<u8>(song_buffer.address), end.value - start.value);
     song_buffer->is_set_up = 0;
+    song_number = song;
     song_handle = snd_start_song(song_buffer);
     snd_handle_set_volume(song_handle, s16(volume));
     snd_handle_set_pan(song_handle, s16(sound_pan_for_output(2 * pan & 0xFF)));

@@ -18,8 +18,6 @@
 #include "game/math/random.hpp"
 #include "game/menus/pause_screen.hpp"
 #include "game/menus/scene_view.hpp"
-#include "game/upward_calls.hpp"
-#include "game/versus/referee.hpp"
 #include "game/player/creation.hpp"
 #include "game/props/doors.hpp"
 #include "game/props/flying_machine.hpp"
@@ -31,10 +29,13 @@
 #include "game/stage/progress.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/stage/stages.hpp"
+#include "game/system/cartridge_faults.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/message_window.hpp"
 #include "game/two_d/text.hpp"
+#include "game/upward_calls.hpp"
+#include "game/versus/referee.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/world/character.hpp"
 #include "game/world/lights.hpp"
@@ -45,7 +46,6 @@
 #include "game/world/sweeps.hpp"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace game {
 namespace {
@@ -67,7 +67,7 @@ void find_any_marker(MarkerKind kind, Ptr<Marker> found) {
 void place_player(u32 player, s16 id, double turn) {
     const Local<Marker> start, eye;
     if (!find_spawn_marker(id, start, eye)) {
-        std::fprintf(stderr, "[stage] map %d has no start %d\n", current_map.value(), id);
+        report_cartridge_fault("map %d has no start %d; the player begins at another", current_map.value(), id);
         find_any_marker(spawn_marker, start);
         find_any_marker(spawn_view_marker, eye);
         find_spawn_marker(0, start, eye);

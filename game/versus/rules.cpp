@@ -89,6 +89,15 @@ s32 marks_of(s32 player) {
     }
 }
 
+/// The bout ends when one of two has all marks.
+bool judge_marks(auto marks) {
+    const s32 first = marks(0), second = marks(1);
+    if (std::max(first, second) < MatchCounts::to_win) return false;
+    end_bout(marks);
+    praise(std::min(first, second) == 0);
+    return true;
+}
+
 void judge_tokens() {
     for (const s32 player : {0, 1}) {
         if (match_settings->type == carry_the_token) {
@@ -99,10 +108,7 @@ void judge_tokens() {
         }
         count_down_frames(player);
     }
-    const s32 first = marks_of(0), second = marks_of(1);
-    if (std::max(first, second) < MatchCounts::to_win) return;
-    end_bout(marks_of);
-    praise(std::min(first, second) == 0);
+    judge_marks(marks_of);
 }
 
 // --- limits ----------------------------------------------------------------------------------------------------------
@@ -203,6 +209,10 @@ void lose_colour(s32 player) {
     down = s16(2);
 }
 
+u32 judge_colours() {
+    return judge_marks(colours_of) ? match_phase & (first_has_won | second_has_won) : u32(bout_runs);
+}
+
 void count_down_frames(s32 player) {
     constexpr s16 three_seconds = 90;
     const auto& down = match_counts->downs[player];
@@ -212,6 +222,6 @@ void count_down_frames(s32 player) {
 
 extern const std::span<const RoutineEntry> match_rule_routines{
     routines<team_score_sum, match_result_nibbles, hand_over_token, count_carried_frames, lose_colour, colours_of,
-             count_down_frames>};
+             judge_colours, count_down_frames>};
 
 } // namespace game

@@ -26,8 +26,7 @@ s32 score_of(s32 player); // or of his team
 void match_result_nibbles();
 GUEST_ROUTINE(0x800B5824, match_result_nibbles);
 
-// --- steps of matches for tokens, for one of two players
-// --------------------------------------------------------------
+// --- steps of matches for tokens, for one of two players -------------------------------------------------------------
 
 /// Who is thrown down gives a point to the other if he has the token, and loses it if he has it himself.
 void hand_over_token(s32 player);
@@ -39,6 +38,9 @@ void lose_colour(s32 player);
 GUEST_ROUTINE(0x800B7D30, lose_colour);
 s32 colours_of(s32 player);
 GUEST_ROUTINE(0x800B7E5C, colours_of);
+/// Whether somebody has all seven. Returns how the phase goes on then, and that the bout runs otherwise.
+u32 judge_colours();
+GUEST_ROUTINE(0x800B7F04, judge_colours);
 /// For three seconds he can't lose anything again.
 void count_down_frames(s32 player);
 GUEST_ROUTINE(0x800B806C, count_down_frames);

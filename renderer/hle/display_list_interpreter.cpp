@@ -69,11 +69,11 @@ bool DisplayListInterpreter::canGoOn(Cursor& cursor) {
     // Handlers may read the two commands behind theirs.
     const Cursor last = reinterpret_cast<Cursor>(state->rdram + consoleMemorySize) - 3;
     if (cursor > last) {
-        Commands::endTask(*state, cursor, "A display list that runs out of the console's memory was ended.");
+        Commands::endTask(*state, cursor, "A display list that runs out of the console's memory was ended");
     } else if (++commandCount + otherWork > maxCommands) {
-        Commands::endTask(*state, cursor, "A display list that doesn't end by itself was ended.");
+        Commands::endTask(*state, cursor, "A display list that doesn't end by itself was ended");
     } else if (commandCount % 64 == 0 && isFull(*state, state->drawData())) {
-        Commands::endTask(*state, cursor, "A frame that draws more than any game could was left out.");
+        Commands::endTask(*state, cursor, "A frame that draws more than any game could was left out");
         state->startRecording(state->drawData());
         state->resetTaskOverrides();
         state->resourceMaps.resetFrameStatistics();

@@ -96,7 +96,7 @@ void setUpL3DEX2(GBI& gbi);
 void setUpS2DEX(GBI& gbi);
 void setUpS2DEX2(GBI& gbi);
 
-/// Goes on at a segmented address, or ends the list when no commands can be there.
+/// Goes on at a segmented address. Where no commands can be, the list counts as empty.
 void branchTo(State& state, Cursor& cursor, uint32_t address);
 
 } // namespace Ulvo

@@ -1,17 +1,28 @@
 #include "renderer/hle/gbi_commands.hpp"
 
-#include "renderer/common/report_once.hpp"
+#include "platform/report_once.hpp"
 #include "renderer/hle/display_list_interpreter.hpp"
 #include "renderer/hle/state.hpp"
 
+#include <cstdio>
+
 namespace Ulvo {
+
+static void reportList(const char* what, uint32_t address) {
+    char place[40];
+    std::snprintf(place, sizeof place, ": 0x%08X", address);
+    platform::report_once(what, place);
+}
 
 void branchTo(State& state, Cursor& cursor, uint32_t address) {
     // Handlers may look at the two commands behind theirs.
     const uint8_t* target =
         state.rdramAddress(state.rsp.fromSegmentedAligned8(address), 3 * sizeof(DisplayListCommand));
-    if (!target)
-        return Commands::endTask(state, cursor, "A display list that went on outside the console's memory was ended.");
+    if (!target) { // one model less; everything else is drawn
+        reportList("A display list outside the console's memory was left out", address);
+        cursor = state.popReturnAddress();
+        return;
+    }
     cursor = reinterpret_cast<Cursor>(target) - 1;
 }
 
@@ -20,14 +31,14 @@ namespace Commands {
 constexpr size_t maxReturnAddresses = 1024;
 
 void endTask(State& state, Cursor& cursor, const char* reason) {
-    reportOnce(reason);
+    reportList(reason, uint32_t(reinterpret_cast<const uint8_t*>(cursor) - state.rdram));
     state.returnStack.clear();
     cursor = nullptr;
 }
 
 void callList(State& state, Cursor& cursor, uint32_t address) {
     if (state.returnStack.size() >= maxReturnAddresses)
-        return endTask(state, cursor, "A display list that calls itself without end was ended.");
+        return endTask(state, cursor, "A display list that calls itself without end was ended");
     state.pushReturnAddress(cursor);
     branchTo(state, cursor, address);
 }

@@ -1,7 +1,7 @@
 /// The microcodes that draw in two dimensions: backgrounds, and textures for whoever draws them. Their sprites aren't
 /// drawn.
+#include "platform/report_once.hpp"
 #include "renderer/common/console_memory.hpp"
-#include "renderer/common/report_once.hpp"
 #include "renderer/hle/backgrounds.hpp"
 #include "renderer/hle/gbi_commands.hpp"
 #include "renderer/hle/state.hpp"
@@ -49,7 +49,9 @@ void loadObjectTexture(State& state, Cursor& c) {
     }
 }
 
-void drawObject(State&, Cursor&) { reportOnce("The sprites of this game's two-dimensional microcode aren't drawn."); }
+void drawObject(State&, Cursor&) {
+    platform::report_once("The sprites of this game's two-dimensional microcode aren't drawn.");
+}
 
 void loadAndDrawObject(State& state, Cursor& c) {
     loadObjectTexture(state, c);

@@ -1,5 +1,5 @@
+#include "platform/report_once.hpp"
 #include "renderer/common/console_memory.hpp"
-#include "renderer/common/report_once.hpp"
 #include "renderer/hle/rdp.hpp"
 #include "renderer/hle/state.hpp"
 
@@ -99,7 +99,7 @@ void RDP::recordLoad(LoadOperationType type, uint8_t index) {
     const LoadArea area(type, tile, textureImage);
     if (area.isEmpty()) return;
     if (!isInConsoleMemory(area.start, area.length()))
-        return reportOnce("A texture load that reads past the console's memory was left out.");
+        return platform::report_once("A texture load that reads past the console's memory was left out.");
 
     if (state.core.userConfig->developerMode) warnOfSizes(type, index);
     flushIfFramebufferRead(area.start, area.end());

@@ -1,6 +1,6 @@
 #include "renderer/shaders/raster_shader_cache.hpp"
 
-#include "renderer/common/report_once.hpp"
+#include "platform/report_once.hpp"
 #include "renderer/common/threads.hpp"
 #include "renderer/shaders/raster_shader_text.hpp"
 #include "renderer/shaders/raster_warm_up.hpp"
@@ -117,7 +117,7 @@ void RasterShaderCache::compileLoop(uint32_t threadIndex) {
                 shaders[variant.hash()] = std::move(shader);
             }
         } catch (const std::exception& error) { // the ubershader goes on drawing this state
-            reportOnce(error.what());
+            platform::report_once(error.what());
         }
         lock.lock();
     }

@@ -314,15 +314,15 @@ TEST_F(Figures, KeepTheirAnimationWhenTheNextOneIsDamaged) {
     const Point hand = figure.joints[Bone::right_hand];
     const auto expect_refused = [&](const char* what) {
         request_animation(figure, Motion::crouch);
-        testing::internal::CaptureStderr();
         for (int i = 0; i < 40; ++i) FigureMachine::frame(figure);
-        EXPECT_NE(testing::internal::GetCapturedStderr().find("Animation 2 is damaged"), std::string::npos) << what;
         EXPECT_EQ(figure.animation, Motion::stand) << what;
         EXPECT_LT(distance_between(hand, figure.joints[Bone::right_hand]), 3) << what;
     };
     const u32 end = animation_offsets[Motion::crouch];
     animation_offsets[Motion::crouch] = 0xFFFFFFFF;
+    testing::internal::CaptureStderr();
     expect_refused("its end");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "[cartridge] animation 2 is damaged and isn't played\n");
     animation_offsets[Motion::crouch] = end;
 
     cartridge::Bytes& files = machine.blocks[animation_files.value];
@@ -371,7 +371,7 @@ TEST_F(Figures, SurviveAnyAnimation) {
         figure.flags |= Character::was_put_elsewhere;
     }
     const std::string complaints = testing::internal::GetCapturedStderr();
-    EXPECT_GT(std::ranges::count(complaints, '\n'), 100);
+    EXPECT_GT(std::ranges::count(complaints, '\n'), 10) << "one for each animation";
 }
 
 // --- models in memory ------------------------------------------------------------------------------------------------

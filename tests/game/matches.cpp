@@ -273,6 +273,11 @@ TEST_F(Match, ColoursChangeByShotsAndAreLostInFalls) {
     other.hit_points = s16(0);
     play.step(2);
     EXPECT_EQ(other.pickup, (held + 1) % 7) << "and the next one takes it on";
+
+    EXPECT_EQ(judge_colours(), bout_runs);
+    for (s32 mark = 0; mark < 7; ++mark) token_marks_of(1)[mark] = u8(1);
+    EXPECT_EQ(judge_colours(), second_has_won);
+    EXPECT_EQ(result_of(1), won_without_loss);
 }
 
 TEST_F(Match, LightsAreCaughtOneAfterTheOther) {

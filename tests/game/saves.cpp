@@ -74,6 +74,15 @@ TEST_F(Saves, AFileIsMadeWhereThereIsNone) {
     EXPECT_EQ(ensure_save_file(no_pak), SaveFile::failed);
 }
 
+TEST_F(Saves, TellHowMuchRoomThereIs) {
+    pak.free_pages = 40;
+    FakePaks::paks[1] = {};
+    FakePaks::paks[1].free_pages = 50;
+    EXPECT_EQ(pak_best_free_pages(), 50);
+    ASSERT_EQ(ensure_save_file(0), SaveFile::was_made);
+    EXPECT_EQ(pak_best_free_pages(), 123) << "the game has its file";
+}
+
 /// Whatever is done to a pak that fails, is pulled out, or loses its power: the games that were there stay.
 TEST_F(Saves, NoGameIsLost) {
     save_nine_games();

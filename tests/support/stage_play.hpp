@@ -41,9 +41,9 @@ struct HeldPad {
 
 class StagePlay : public GameMachine {
 public:
-    StagePlay() {
+    explicit StagePlay(std::vector<u8> cartridge = sample_cartridge()) {
         using namespace game;
-        trelix::release_rom_image(sample_cartridge());
+        trelix::release_rom_image(std::move(cartridge));
         pads = {};
         frame.clear();
         sounds.clear();

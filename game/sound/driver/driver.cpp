@@ -2,9 +2,9 @@
 
 #include "game/sound/driver/playing.hpp"
 #include "game/sound/driver/tick.hpp"
+#include "game/system/cartridge_faults.hpp"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace game {
 namespace {
@@ -158,7 +158,7 @@ static void set_up(Ptr<SoundBank> bank, CartridgeOffset samples) {
     constexpr s32 most_waves = SoundBank::room / 8;
     const Ptr<float> tunings = count < 0 || count > most_waves ? Ptr<float>() : allocate<float>(count);
     if (!tunings || !is_usable<s8>(bank->semitones) || !is_usable<u8>(bank->fractions)) {
-        std::fprintf(stderr, "The sound bank at 0x%08X is damaged and stays silent\n", bank.address);
+        report_cartridge_fault("the sound bank in front of 0x%06X is damaged and stays silent", samples.value);
         bank->wave_count = 0;
         return;
     }
@@ -182,8 +182,7 @@ static void set_up(Ptr<SoundBank> bank, CartridgeOffset samples) {
         ++damaged;
     }
     if (damaged > 0)
-        std::fprintf(stderr, "In the sound bank at 0x%08X, %d of %d samples are damaged and stay silent\n",
-                     bank.address, damaged, count);
+        report_cartridge_fault("%d of %d samples at 0x%06X are damaged and stay silent", damaged, count, samples.value);
 }
 
 void snd_bank_setup(Ptr<SoundBank> bank, CartridgeOffset samples) {
@@ -201,7 +200,7 @@ void snd_effects_setup(Ptr<EffectTable> table) {
         make_absolute(table->instruments, table.address);
         constexpr s32 most_streams = 1024;
         if (table->stream_count < 0 || table->stream_count > most_streams) {
-            std::fprintf(stderr, "The effect table at 0x%08X is damaged and stays silent\n", table.address);
+            report_cartridge_fault("the table of sounds is damaged and stays silent");
             table->stream_count = table->effect_count = 0;
         }
         for (s32 i = 0; i < table->stream_count; ++i) make_absolute(table->entries()[i].notes, table.address);

@@ -2,11 +2,10 @@
 
 #include "game/math/trigonometry.hpp"
 #include "game/sound/synthesizer/effect_unit.hpp"
+#include "game/system/cartridge_faults.hpp"
 
 #include <algorithm>
-#include <cstdio>
 #include <limits>
-#include <set>
 
 namespace game {
 
@@ -27,10 +26,8 @@ void free_channel(SoundChannel& channel) {
 }
 
 void give_up(SoundChannel& channel, const char* why) {
-    static std::set<s32> reported; // a game may start the same effect over and over
-    if (channel.song) std::fprintf(stderr, "The song is damaged and ends: %s\n", why);
-    else if (reported.insert(channel.effect).second)
-        std::fprintf(stderr, "Sound %u is damaged and ends: %s\n", channel.effect.value(), why);
+    if (channel.song) report_cartridge_fault("song %d is damaged and ends: %s", song_number, why);
+    else report_cartridge_fault("sound %u is damaged and ends: %s", channel.effect.value(), why);
     const u32 handle = channel.handle;
     for (SoundChannel& other : SoundChannels())
         if (other.handle == handle) free_channel(other);
@@ -82,7 +79,7 @@ static bool set_up(Ptr<SongHeader> song) {
     const Ptr<Ptr<u8>> tables[]{song->notes, song->volumes, song->bends};
     const auto is_own = [&](Ptr<Ptr<u8>> table) { return belongs_to(table, song); };
     if (count < 0 || count > sound_driver->channel_count || !std::ranges::all_of(tables, is_own)) {
-        std::fprintf(stderr, "The song is damaged and doesn't start\n");
+        report_cartridge_fault("song %d is damaged and doesn't start", song_number);
         return false;
     }
     for (const Ptr<Ptr<u8>> table : tables)

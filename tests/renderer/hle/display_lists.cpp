@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 using namespace Ulvo;
 
 namespace {
@@ -159,26 +161,31 @@ TEST_F(DisplayLists, CallEachOther) {
     } endless[]{
         {"calls itself",
          {{0xDE000000, FakeConsole::lists}},
-         "A display list that calls itself without end was ended.\n"},
+         "A display list that calls itself without end was ended: 0x00"},
         {"branches to itself",
          {{0xDE010000, FakeConsole::lists}},
-         "A display list that doesn't end by itself was ended.\n"},
+         "A display list that doesn't end by itself was ended: 0x00"},
         {"leaves memory",
          {{0xE0554C56, 0x10000064}, {0x6400002C, 1}, {0xDE010000, 0xA0000000}},
-         "A display list that went on outside the console's memory was ended.\n"},
+         "A display list outside the console's memory was left out: 0xA0000000\n"},
     };
     for (const auto& c : endless) {
         testing::internal::CaptureStderr();
         console.run(c.commands);
         console.run(c.commands);
-        EXPECT_EQ(testing::internal::GetCapturedStderr(), c.message) << c.what;
+        const std::string said = testing::internal::GetCapturedStderr();
+        EXPECT_TRUE(said.starts_with(c.message)) << c.what << ": " << said;
+        EXPECT_EQ(std::ranges::count(said, '\n'), 1) << c.what;
         EXPECT_EQ(draw(begin + square), head + once) << c.what;
     }
+    const Commands nowhere{{0xE0554C56, 0x10000064}, {0x6400002C, 1}, {0xDE000000, 0xA0000000}};
+    EXPECT_EQ(draw(begin + nowhere + square), head + once) << "calls a list that isn't there";
 }
 
 TEST_F(DisplayLists, ThatDrawWithoutEndLeaveNothing) {
     testing::internal::CaptureStderr();
     console.run(begin + Commands{{0xF6050050, 0x00028028}, {0xDE010000, FakeConsole::lists}});
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "A frame that draws more than any game could was left out.\n");
+    EXPECT_TRUE(
+        testing::internal::GetCapturedStderr().starts_with("A frame that draws more than any game could was left out"));
     EXPECT_EQ(dumpRecording(console.state), "");
 }

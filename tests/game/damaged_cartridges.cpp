@@ -1,0 +1,81 @@
+/// Not every cartridge has been tried. Whatever one holds, the game goes on, and the log names what is wrong.
+#include "tests/support/stage_play.hpp"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <map>
+#include <random>
+#include <unistd.h>
+
+namespace {
+
+using Bytes = std::span<u8>;
+using Random = std::minstd_rand;
+
+constexpr struct {
+    const char* name;
+    void (*apply)(Bytes bytes, Random& random);
+} damages[]{
+    {"noise", [](Bytes bytes, Random& random) { std::ranges::generate(bytes, [&] { return u8(random() >> 8); }); }},
+    {"wrong here and there",
+     [](Bytes bytes, Random& random) {
+         for (size_t i = random() % 100; i < bytes.size(); i += 1 + random() % 300) bytes[i] = u8(random() >> 8);
+     }},
+    {"moved",
+     [](Bytes bytes, Random&) { std::ranges::rotate(bytes, bytes.begin() + std::ptrdiff_t(bytes.size() / 3)); }},
+    {"empty", [](Bytes bytes, Random&) { std::ranges::fill(bytes, u8(0)); }},
+    {"all ones", [](Bytes bytes, Random&) { std::ranges::fill(bytes, u8(255)); }},
+};
+
+/// What the log says of those that are nothing but noise. Pictures and shapes can't be told from noise.
+const std::map<std::string, const char*> complaints{
+    {"animations", "\\[cartridge\\] animation 1 is damaged"},
+    {"event scripts", "\\[cartridge\\] the scripts of map 0 are missing or damaged"},
+    {"maps", "Map 0 can't be played"},
+    {"2D art", "\\[cartridge\\] entry 7 of the archive at 0x8964B0 is damaged"},
+};
+
+/// As far as the next asset, or as much as a large one has.
+size_t size_of(const cartridge::Asset& asset, size_t end) {
+    for (const cartridge::Asset& other : cartridge::assets)
+        if (other.offset > asset.offset) end = std::min<size_t>(end, other.offset.value);
+    return std::min<size_t>(end - asset.offset.value, 0x100000);
+}
+
+void play_on(std::vector<u8> cartridge, std::initializer_list<u8> maps) {
+    using namespace game;
+    StagePlay play(std::move(cartridge));
+    play.step(100); // the title
+    for (const u8 map : maps) {
+        play.start(map);
+        for (const HeldPad& pad :
+             {HeldPad{.stick_y = 80}, {pad_z}, {.stick_x = 70, .stick_y = 40}, {pad_a}, {pad_r}, {pad_start}, {}})
+            play.step(30, pad);
+    }
+}
+
+} // namespace
+
+TEST(DamagedCartridges, ArePlayed) {
+    const bool is_long = std::getenv("KESTRUN_LONG_TESTS");
+    const std::vector<u8> sound = sample_cartridge();
+    for (const cartridge::Asset& asset : cartridge::assets) {
+        const size_t size = size_of(asset, sound.size());
+        for (const auto& damage : std::span(damages).first(is_long ? std::size(damages) : 1)) {
+            const auto complaint = complaints.find(asset.subject);
+            const auto play_damaged = [&] {
+                constexpr u32 most_seconds = 120;
+                alarm(most_seconds);
+                std::vector<u8> damaged = sound;
+                Random random(1);
+                damage.apply(Bytes(damaged).subspan(asset.offset.value, size), random);
+                is_long ? play_on(std::move(damaged), {0, 16, 17, 52, 62, 64}) : play_on(std::move(damaged), {0});
+                std::_Exit(0);
+            };
+            EXPECT_EXIT(play_damaged(), testing::ExitedWithCode(0),
+                        complaint != complaints.end() && &damage == damages ? complaint->second : "")
+                << asset.subject << ": " << damage.name;
+        }
+    }
+}
