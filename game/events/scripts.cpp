@@ -28,6 +28,27 @@ DoneBit done_bit(s32 script) {
     return {event_progress->done[4 * loaded_event_archive + (script >> 5)], 1u << (script & 31)};
 }
 
+/// Names the first thing in the archive that no script can have. It does no harm; but what follows it is misread.
+void look_for_faults(u8 archive, u32 size) {
+    const u32 start = event_archive.value().address, end = start + size;
+    for (s32 i = 0; i < event_archive->script_count; ++i) {
+        const EventScript& script = *event_script(i);
+        u32 at = start + event_archive->commands + script.commands;
+        if (start + sizeof(EventArchive) + u32(i + 1) * sizeof(EventScript) > end || at + 2 > end)
+            return report_cartridge_fault("the list of scripts of map %u is damaged after %d of them", archive, i);
+        const u32 count = read_packed<u16>(at);
+        at += 2;
+        for (u32 command = 0; command < count; ++command) {
+            const u8 number = at < end ? *Ptr<u8>(at) : u8(255);
+            if (number >= event_command_count)
+                return report_cartridge_fault(
+                    "command %u of script %u of map %u has the number %u, which means nothing", command + 1,
+                    script.id.value(), archive, number);
+            at += u32(event_command_length(number));
+        }
+    }
+}
+
 } // namespace
 
 // --- archives --------------------------------------------------------------------------------------------------------
@@ -40,7 +61,7 @@ void event_archive_load(u8 archive) {
     loaded_event_archive = archive;
     ended_script = -1;
     event_flags.clear(script_has_run);
-    if (size >= sizeof(EventArchive) && size <= event_archive_room) return;
+    if (size >= sizeof(EventArchive) && size <= event_archive_room) return look_for_faults(archive, size);
     report_cartridge_fault("the scripts of map %u are missing or damaged; nothing happens there by itself", archive);
     loaded_event_archive = no_event_archive;
 }

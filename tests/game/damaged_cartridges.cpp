@@ -79,3 +79,9 @@ TEST(DamagedCartridges, ArePlayed) {
         }
     }
 }
+
+TEST(DamagedCartridges, AreNotSeenWhereThereAreNone) {
+    testing::internal::CaptureStderr();
+    play_on(sample_cartridge(), {0, 16, 17, 52, 62, 64});
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
