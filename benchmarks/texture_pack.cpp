@@ -85,11 +85,11 @@ int main() {
     TextureReplacements& images = screen.application.texturePackImages();
     uint64_t mostMemory = 0;
     /// Milliseconds that each frame takes, in order of length. The game makes sixty a second.
-    const auto play = [&] {
+    const auto play = [&](bool moves) {
         std::vector<double> times;
         Timestamp next = now();
         for (uint32_t i = 0; i < textures; ++i) {
-            const Commands commands = frame(i);
+            const Commands commands = frame(moves ? i : 0);
             std::memcpy(memory + ::list, commands.data(), commands.size() * sizeof commands[0]);
             const Timestamp start = now();
             screen.run(::list);
@@ -102,19 +102,23 @@ int main() {
         std::ranges::sort(times);
         return times;
     };
-    play();
+    play(true);
     screen.application.waitForShaders();
-    const std::vector<double> without = play();
+    const std::vector<double> without = play(true);
     images.loadReplacements({pack});
-    const std::vector<double> with = play();
+    const std::vector<double> with = play(true);
+    images.waitForImages();
+    play(false);
+    images.waitForImages();
+    const std::vector<double> loaded = play(false);
     std::filesystem::remove_all(pack);
 
     const double limit = double(images.getReplacementStats().memoryLimit);
     for (const auto& [name, part] :
          {std::pair{"half of them", 0.5}, {"95 of 100", 0.95}, {"99 of 100", 0.99}, {"all", 1.0}}) {
         const size_t place = size_t(part * (textures - 1));
-        std::printf("%-12s take up to %5.1f ms without the pack, %5.1f ms while it loads\n", name, without[place],
-                    with[place]);
+        std::printf("%-12s take up to %5.1f ms without the pack, %5.1f ms while it loads, %5.1f ms afterwards\n", name,
+                    without[place], with[place], loaded[place]);
     }
     std::printf("images took %.0f%% of their memory\n", 100 * double(mostMemory) / limit);
     const size_t nearlyAll = textures * 99 / 100;

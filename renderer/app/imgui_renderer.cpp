@@ -71,7 +71,7 @@ void ImguiRenderer::uploadFonts(ImFontAtlas& fonts) {
 
 void ImguiRenderer::setImage(std::span<const uint8_t> file) {
     RenderWorker worker(&device, "Image", RenderCommandListType::DIRECT);
-    image = loadReplacementTexture(worker, file);
+    image = loadReplacementTexture(worker, file, false);
     if (image)
         imageSet.descriptorSet->setTexture(imageSet.gFont, image->texture.get(), RenderTextureLayout::SHADER_READ);
 }

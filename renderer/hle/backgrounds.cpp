@@ -3,6 +3,8 @@
 #include "renderer/common/console_memory.hpp"
 #include "renderer/common/other_mode.hpp"
 #include "renderer/hle/state.hpp"
+#include "renderer/textures/texture_cache.hpp"
+#include "renderer/textures/texture_hash.hpp"
 
 #include <algorithm>
 
@@ -23,6 +25,7 @@ struct Background {
     int32_t imageY, imageHeight, frameY, frameHeight;
     uint32_t image;
     uint8_t fmt, siz, palette;
+    uint16_t loadMode, wholePalette;
     bool isMirrored;
     int32_t scaleX = one, scaleY = one; // texels a pixel
     int32_t rowsAtOnce = INT32_MAX;
@@ -35,6 +38,7 @@ struct Background {
         imageY = half(8), imageHeight = half(10), frameY = signedHalf(12), frameHeight = half(14);
         image = state.rsp.fromSegmented(readConsoleWord(state.rdram, address + 16));
         fmt = uint8_t(half(22) >> 8) & 7, siz = uint8_t(half(22)) & 3, palette = uint8_t(half(24)) & 15;
+        loadMode = half(20), wholePalette = half(24);
         isMirrored = !inCopyMode && half(26) & 1;
         if (inCopyMode) {
             rowsAtOnce = half(30) / 4 / (fmt == FormatCI ? 2 : 1);
@@ -85,6 +89,24 @@ void loadRows(RDP& rdp, const ImageRing& image, uint32_t line, uint32_t start, u
             loadWords(rdp, image, line, offset - (rows - 1) * image.rowBytes, count, 0, line, rows);
         }
     }
+}
+
+/// Whether a texture pack has an image for what begins at this address. Its hash covers what a single load of the whole
+/// background would have read. `s` and `t` are where the first texel lies in that.
+uint64_t findReplacement(const State& state, const Background& b, const ImageRing& image, uint32_t address, int32_t s,
+                         int32_t t, bool inCopyMode) {
+    if (!state.core.textureCache || !state.core.enhancementConfig->framebufferFastPath || b.isMirrored) return 0;
+    const uint32_t siz = inCopyMode ? b.siz : uint8_t(image.isSplit ? Size32Bit : Size16Bit);
+    const uint32_t rowBytes = (inCopyMode ? uint32_t(b.imageWidth / 4) : image.rowBytes / 2) << siz >> 1;
+    const uint32_t last = inCopyMode ? 4 : 0, first = uint32_t(s), top = uint32_t(t); // as if they were quarters
+    const uint32_t texels = (first + uint32_t(b.imageWidth) - last) / 4 - first / 4;
+    const uint32_t rows = (top + uint32_t(b.imageHeight) - last) / 4 - top / 4;
+    const uint32_t start = address + (first / 4 << siz >> 1) + top / 4 * rowBytes;
+    const uint64_t length = uint64_t(texels >> (4 - siz)) * 8 + uint64_t(rowBytes) * rows + 8;
+    if (length > UINT32_MAX || !state.rdramAddress(start, uint32_t(length))) return 0;
+    const uint64_t hash = hashBackground({state.rdramAddress(start, uint32_t(length)), length},
+                                         {b.siz, b.fmt, b.loadMode, b.wholePalette});
+    return state.core.textureCache->replacements.hashInLoadedMaps(hash) ? hash : 0;
 }
 
 } // namespace
@@ -155,6 +177,20 @@ void drawBackground(State& state, uint32_t address, bool inCopyMode) {
             rowsAtOnce = rows;
     }
 
+    const int32_t lastPixel = inCopyMode ? 4 : 0; // belongs to rectangles in copy mode
+    const int16_t stepX = int16_t(inCopyMode ? 4 * one : b.scaleX), stepY = int16_t(b.scaleY);
+    const int32_t t = int32_t(wrap(placeOf(0), one) / 32);
+    if (const uint64_t hash =
+            findReplacement(state, b, image, image.address + startOf(rowOf(0)), firstTexel, t, inCopyMode)) {
+        rdp.setTile(drawTile, {.fmt = b.fmt, .siz = b.siz, .line = uint16_t(line)});
+        rdp.setTileSize(drawTile, 0, 0, uint16_t(b.imageWidth - 4), uint16_t(b.imageHeight - 4));
+        rdp.setTileHashOverride(drawTile, hash);
+        rdp.texRect({left, top, left + width - lastPixel, top + height - lastPixel}, drawTile,
+                    {.s = int16_t(firstTexel), .t = int16_t(t), .dsdx = stepX, .dtdy = stepY});
+        rdp.setTileHashOverride(drawTile, 0);
+        return;
+    }
+
     const TileDescriptor tile{.fmt = b.fmt,
                               .siz = b.siz,
                               .line = uint16_t(line),
@@ -169,12 +205,11 @@ void drawBackground(State& state, uint32_t address, bool inCopyMode) {
 
         rdp.setTile(drawTile, tile);
         rdp.setTileSize(drawTile, 0, 0, uint16_t((line * wordTexels - 1) * 4), uint16_t((rows - 1) * 4));
-        const int32_t lastPixel = inCopyMode ? 4 : 0; // belongs to rectangles in copy mode
         rdp.texRect({left, top + y * 4, left + width - lastPixel, top + next * 4 - lastPixel}, drawTile,
                     {.s = int16_t(b.isMirrored ? -(firstTexel + sampledWidth) : firstTexel),
                      .t = int16_t(wrap(placeOf(y), one) / 32),
-                     .dsdx = int16_t(inCopyMode ? 4 * one : b.scaleX),
-                     .dtdy = int16_t(b.scaleY)});
+                     .dsdx = stepX,
+                     .dtdy = stepY});
     }
 }
 

@@ -203,13 +203,6 @@ struct TextureDecodeDescriptorSet : ShaderDescriptorSet {
     explicit TextureDecodeDescriptorSet(RenderDevice* device = nullptr) { create(device); }
 };
 
-struct TextureUnpackDescriptorSet : ShaderDescriptorSet {
-    uint32_t image = texture(1);
-    uint32_t unpacked = writtenTexture(2);
-
-    explicit TextureUnpackDescriptorSet(RenderDevice* device = nullptr) { create(device); }
-};
-
 /// A single texture to be copied, converted or resolved.
 struct TextureCopyDescriptorSet : ShaderDescriptorSet {
     uint32_t gInput = texture(1);

@@ -78,12 +78,6 @@ struct TextureDecodeCB {
     uint32_t palette;
 };
 
-struct TextureUnpackCB {
-    uint2 first, end; // texels of the level
-    uint32_t level;
-    uint32_t place; // of its first column
-};
-
 struct VideoInterfaceCB {
     float2 videoResolution;   // of the image
     float2 textureResolution; // of the texture that it lies in

@@ -158,7 +158,6 @@ void ShaderLibrary::setupCommonShaders(const RenderInterface& renderInterface, R
     make.compute(rspModify, RSPModifyCS, row, sizeof(RSPModifyCB), RSPModifyDescriptorSet());
     make.compute(rspProcess, RSPProcessCS, row, sizeof(RSPProcessCB), RSPProcessDescriptorSet());
     make.compute(textureDecode, TextureDecodeCS, square, sizeof(TextureDecodeCB), TextureDecodeDescriptorSet());
-    make.compute(textureUnpack, TextureUnpackCS, square, sizeof(TextureUnpackCB), TextureUnpackDescriptorSet());
 
     make.pixel(textureCopy, TextureCopyPS, {.format = colorStorageFormat(usesHDR)}, sizeof(TextureCopyCB),
                TextureCopyDescriptorSet());

@@ -46,7 +46,7 @@ struct ShaderLibrary {
     ShaderRecord fbReinterpret, fbWriteColor, fbWriteDepth, fbWriteDepthMS;
     ShaderRecord rspModify, rspProcess, rspVertexTestZ, rspVertexTestZMS;
     ShaderRecord colorToDepthCopy, depthToColorCopy, colorToDepthCopyMS, depthToColorCopyMS;
-    ShaderRecord textureDecode, textureUnpack, textureCopy, resolve;
+    ShaderRecord textureDecode, textureCopy, resolve;
     ShaderRecord videoInterfaceLinear, videoInterfaceNearest, videoInterfaceWhole, videoInterfacePixelScaling;
 
     // Spare ones, for filters and ray tracing.

@@ -46,7 +46,6 @@ embed_shaders(library_shaders
     "TextureCopyPS texture_copy.frag"
     "TextureDecodeCS texture_decode.comp"
     "TextureFilterCS texture_filter.comp"
-    "TextureUnpackCS texture_unpack.comp"
     "VideoInterfacePS video_interface.frag"
     "VideoInterfaceWholePS video_interface.frag WHOLE_SCALE"
     "VideoInterfacePixelScalingPS video_interface.frag PIXEL_SCALING"

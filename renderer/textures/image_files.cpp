@@ -1,5 +1,7 @@
 #include "renderer/textures/image_files.hpp"
 
+#include "renderer/textures/image_unpacking.hpp"
+
 #include <algorithm>
 #include <bit>
 #include <cstring>
@@ -128,7 +130,9 @@ bool isPossibleImage(RenderFormat format, uint32_t width, uint32_t height, uint3
 }
 
 std::unique_ptr<Texture> uploadImage(RenderWorker& worker, RenderFormat format, uint32_t width, uint32_t height,
-                                     std::span<const ImageLevel> levels) {
+                                     std::span<const ImageLevel> levels, bool inGame) {
+    if (inGame && needsUnpackedImages(*worker.device))
+        if (auto unpacked = uploadUnpacked(worker, format, width, height, levels)) return unpacked;
     // What GPUs ask of rows and images in a buffer.
     const auto alignUp = [](uint64_t value, uint64_t alignment) {
         return (value + alignment - 1) / alignment * alignment;
@@ -235,7 +239,7 @@ std::optional<DdsDescription> decodeDdsHeader(std::span<const uint8_t> file) {
     return size <= file.size() ? std::optional(result) : std::nullopt;
 }
 
-static std::unique_ptr<Texture> uploadDdsTexture(RenderWorker& worker, std::span<const uint8_t> file) {
+static std::unique_ptr<Texture> uploadDdsTexture(RenderWorker& worker, std::span<const uint8_t> file, bool inGame) {
     const std::optional<DdsDescription> image = decodeDdsHeader(file);
     if (!image) return nullptr;
     std::vector<ImageLevel> levels;
@@ -245,10 +249,10 @@ static std::unique_ptr<Texture> uploadDdsTexture(RenderWorker& worker, std::span
         levels.push_back({next, level.rowBytes});
         next += level.size();
     }
-    return uploadImage(worker, image->format, image->width, image->height, levels);
+    return uploadImage(worker, image->format, image->width, image->height, levels, inGame);
 }
 
-static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span<const uint8_t> file) {
+static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span<const uint8_t> file, bool inGame) {
     constexpr RenderFormat format = RenderFormat::R8G8B8A8_UNORM;
     const auto size = readImageSize(file); // first: a small file may announce gigabytes
     if (!size || std::max(size->width, size->height) > longestSide) return nullptr;
@@ -264,15 +268,15 @@ static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span
         smaller.push_back(halved(levels.back().texels, sizeOf(i - 1), sizeOf(i)));
         levels.push_back({smaller.back().data(), sizeOf(i).rowBytes});
     }
-    return uploadImage(worker, format, uint32_t(width), uint32_t(height), levels);
+    return uploadImage(worker, format, uint32_t(width), uint32_t(height), levels, inGame);
 }
 
 static bool isDds(std::span<const uint8_t> file) {
     return file.size() >= 4 && std::memcmp(file.data(), "DDS ", 4) == 0;
 }
 
-std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file) {
-    return isDds(file) ? uploadDdsTexture(worker, file) : uploadPngTexture(worker, file);
+std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file, bool inGame) {
+    return isDds(file) ? uploadDdsTexture(worker, file, inGame) : uploadPngTexture(worker, file, inGame);
 }
 
 std::optional<ImageSize> readImageSize(std::span<const uint8_t> file) {

@@ -40,9 +40,10 @@ struct ImageLevel {
     const uint8_t* texels;
     uint32_t pitch; // bytes from row to row
 };
-/// Null when the device can't have such a texture.
+/// Null when the device can't have such a texture. Images that the game's shaders read are to be `inGame`: some drivers
+/// want them in another shape.
 std::unique_ptr<Texture> uploadImage(RenderWorker& worker, RenderFormat format, uint32_t width, uint32_t height,
-                                     std::span<const ImageLevel> levels);
+                                     std::span<const ImageLevel> levels, bool inGame);
 
 struct ImageSize {
     uint32_t width, height; // texels
@@ -52,7 +53,7 @@ std::optional<ImageSize> readImageSize(std::span<const uint8_t> file);
 
 /// Reads either kind, and uploads it with the worker. A PNG gets the levels it hasn't. Null when the file can't be
 /// used.
-std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file);
+std::unique_ptr<Texture> loadReplacementTexture(RenderWorker& worker, std::span<const uint8_t> file, bool inGame);
 
 /// Of pixels of four bytes: red, green, blue and alpha.
 std::vector<uint8_t> encodePng(std::span<const uint8_t> pixels, uint32_t width, uint32_t height);

@@ -1,12 +1,14 @@
 #include "renderer/textures/image_unpacking.hpp"
 
-#include "renderer/shaders/descriptor_sets.hpp"
-#include "renderer/shaders/shader_constants.hpp"
-#include "renderer/shaders/shader_library.hpp"
+#include "renderer/textures/block_decoding.hpp"
 
+#include <algorithm>
 #include <bit>
+#include <cstring>
 
 namespace Ulvo {
+
+constexpr uint32_t texelSize = 4, rowAlignment = 256; // bytes
 
 bool needsUnpackedImages(const RenderDevice& device) {
     return device.getDescription().isProcessor || !device.getCapabilities().descriptorIndexing;
@@ -15,54 +17,72 @@ bool needsUnpackedImages(const RenderDevice& device) {
 /// Where a level begins. The raster shaders know it as well.
 static uint32_t placeInRow(uint32_t width, uint32_t level) { return 2 * width - (((2 * width - 1) >> level) + 1); }
 
-std::unique_ptr<Texture> unpackImage(RenderWorker& worker, const ShaderLibrary& shaders, const Texture& image) {
+/// Some rows of a level, the first of them at the beginning of a block.
+static void unpackRows(RenderFormat format, const LevelSize& level, const ImageLevel& from, uint32_t first,
+                       uint32_t count, uint8_t* to, uint32_t pitch) {
+    const BlockDecoder decode = blockDecoder(format);
+    if (!decode) {
+        for (uint32_t row = 0; row < count; ++row)
+            std::memcpy(to + row * pitch, from.texels + size_t(first + row) * from.pitch, level.width * texelSize);
+        return;
+    }
+    BlockTexels texels;
+    for (uint32_t y = 0; y < count; y += 4)
+        for (uint32_t x = 0; x < level.width; x += 4) {
+            decode(from.texels + size_t((first + y) / 4) * from.pitch + x / 4 * formatPixelSize(format), texels);
+            for (uint32_t row = 0; row < std::min(count - y, 4u); ++row)
+                std::memcpy(to + (y + row) * pitch + x * texelSize, &texels[row * 4],
+                            std::min(level.width - x, 4u) * texelSize);
+        }
+}
+
+std::unique_ptr<Texture> uploadUnpacked(RenderWorker& worker, RenderFormat format, uint32_t width, uint32_t height,
+                                        std::span<const ImageLevel> levels) {
+    const bool isPlain = format == RenderFormat::R8G8B8A8_UNORM || format == RenderFormat::B8G8R8A8_UNORM;
+    if (!isPlain && !blockDecoder(format)) return nullptr;
     RenderDevice& device = *worker.device;
-    const uint32_t rowWidth = std::bit_ceil(2 * image.width);
-    const bool hasRoom = rowWidth <= device.getCapabilities().maxTextureSize;
+    const uint32_t rowWidth = std::bit_ceil(2 * width), most = device.getCapabilities().maxTextureSize;
     auto result = std::make_unique<Texture>();
-    result->format = RenderFormat::R8G8B8A8_UNORM;
-    result->width = image.width;
-    result->height = image.height;
-    result->mipmaps = hasRoom ? std::min(image.mipmaps, uint32_t(std::bit_width(image.width))) : 1;
+    result->format = isPlain ? format : RenderFormat::R8G8B8A8_UNORM;
+    result->width = width;
+    result->height = height;
+    result->mipmaps = rowWidth <= most ? std::min(uint32_t(levels.size()), uint32_t(std::bit_width(width))) : 1;
     result->hasLevelsInRow = true;
-    const uint32_t width = result->mipmaps > 1 ? rowWidth : std::bit_ceil(image.width);
-    const uint32_t height = std::bit_ceil(image.height);
-    result->memorySize = uint64_t(width) * height * 4;
-    result->texture =
-        device.createTexture({.width = width,
-                              .height = height,
-                              .format = result->format,
-                              .flags = RenderTextureFlags::STORAGE | RenderTextureFlags::UNORDERED_ACCESS});
+    const RenderTextureDesc desc{.width = result->mipmaps > 1 ? rowWidth : std::bit_ceil(width),
+                                 .height = std::bit_ceil(height),
+                                 .format = result->format};
+    if (std::max(desc.width, desc.height) > most) return nullptr;
+    result->memorySize = uint64_t(desc.width) * desc.height * texelSize;
+    result->texture = device.createTexture(desc);
     if (!result->texture->isValid()) return nullptr;
 
-    TextureUnpackDescriptorSet set(&device);
-    set.descriptorSet->setTexture(set.image, image.texture.get(), RenderTextureLayout::SHADER_READ);
-    set.descriptorSet->setTexture(set.unpacked, result->texture.get(), RenderTextureLayout::GENERAL);
-    const auto changeLayout = [&](RenderTextureLayout layout) {
+    const uint32_t longestPitch = (width * texelSize + rowAlignment - 1) / rowAlignment * rowAlignment;
+    const uint32_t stepSize = std::max(1u << 18, 4 * longestPitch);
+    const auto buffer = device.createBuffer({.size = stepSize, .heapType = RenderHeapType::UPLOAD});
+    auto* const bytes = static_cast<uint8_t*>(buffer->map());
+    if (!bytes) return nullptr;
+    const auto changeLayout = [&](RenderBarrierStages stages, RenderTextureLayout layout) {
         const RenderWorkerExecution execution(&worker);
-        worker.commandList->barriers(RenderBarrierStages::GRAPHICS | RenderBarrierStages::COMPUTE,
-                                     {result->texture.get(), layout});
+        worker.commandList->barriers(stages, {result->texture.get(), layout});
     };
-    changeLayout(RenderTextureLayout::GENERAL);
-    constexpr uint32_t texelsAtOnce = 1 << 16;
-    for (uint32_t level = 0; level < result->mipmaps; ++level) {
-        const uint2 end{std::max(image.width >> level, 1u), std::max(image.height >> level, 1u)};
-        const uint32_t rows = std::max(texelsAtOnce / end.x, 1u);
-        for (uint32_t row = 0; row < end.y; row += rows) {
-            const TextureUnpackCB constants{.first = {0, row},
-                                            .end = {end.x, std::min(row + rows, end.y)},
-                                            .level = level,
-                                            .place = placeInRow(image.width, level)};
+    changeLayout(RenderBarrierStages::COPY, RenderTextureLayout::COPY_DEST);
+    for (uint32_t i = 0; i < result->mipmaps; ++i) {
+        const LevelSize level(format, width, height, i);
+        const uint32_t pitch = (level.width * texelSize + rowAlignment - 1) / rowAlignment * rowAlignment;
+        const uint32_t rowsAtOnce = stepSize / pitch / 4 * 4;
+        for (uint32_t row = 0; row < level.height; row += rowsAtOnce) {
+            const uint32_t rows = std::min(rowsAtOnce, level.height - row);
+            unpackRows(format, level, levels[i], row, rows, bytes, pitch);
             const RenderWorkerExecution execution(&worker);
-            RenderCommandList& commands = *worker.commandList;
-            commands.setPipeline(shaders.textureUnpack.pipeline.get());
-            commands.setComputePipelineLayout(shaders.textureUnpack.pipelineLayout.get());
-            commands.setComputePushConstants(0, &constants);
-            commands.setComputeDescriptorSet(set.descriptorSet.get(), 0);
-            commands.dispatch((end.x + 7) / 8, (constants.end.y - row + 7) / 8, 1);
+            worker.commandList->copyTextureRegion(
+                RenderTextureCopyLocation::subresource(result->texture.get()),
+                RenderTextureCopyLocation::placedFootprint(buffer.get(), result->format, level.width, rows, 1,
+                                                           pitch / texelSize),
+                placeInRow(width, i), row);
         }
     }
-    changeLayout(RenderTextureLayout::SHADER_READ);
+    buffer->unmap();
+    changeLayout(RenderBarrierStages::GRAPHICS, RenderTextureLayout::SHADER_READ);
     return result;
 }
 

@@ -10,7 +10,7 @@
 namespace Ulvo {
 
 TextureCache::TextureCache(RenderWorker* directWorker, RenderWorker* copyWorker, const ShaderLibrary* shaderLibrary)
-    : replacements(*directWorker->device, *shaderLibrary, textureMap, textureMapMutex),
+    : replacements(*directWorker->device, textureMap, textureMapMutex),
       directWorker(directWorker),
       copyWorker(copyWorker),
       shaderLibrary(shaderLibrary),

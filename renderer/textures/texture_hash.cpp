@@ -120,4 +120,13 @@ uint64_t hashTmemRegion(TMEM tmem, uint16_t start, uint16_t size) {
     return XXH3_64bits_digest(&state);
 }
 
+uint64_t hashBackground(std::span<const uint8_t> memory, const BackgroundFormat& format) {
+    XXH3_state_t state;
+    XXH3_64bits_reset(&state);
+    XXH3_64bits_update(&state, memory.data(), memory.size());
+    const auto add = [&](auto value) { XXH3_64bits_update(&state, &value, sizeof value); };
+    add(format.siz), add(format.fmt), add(format.loadMode), add(format.palette);
+    return XXH3_64bits_digest(&state);
+}
+
 } // namespace Ulvo

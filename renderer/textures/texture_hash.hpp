@@ -17,6 +17,14 @@ inline constexpr uint32_t currentTextureHashVersion = 5;
 uint64_t hashTmemTexture(TMEM tmem, const TileDescriptor& tile, uint32_t width, uint32_t height, uint32_t tlut,
                          uint32_t version = currentTextureHashVersion);
 
+/// Of a background that a game has drawn in parts, since texture memory has no room for it: the console's memory as the
+/// host has it, and what the game says about it.
+struct BackgroundFormat {
+    uint8_t siz, fmt;
+    uint16_t loadMode, palette;
+};
+uint64_t hashBackground(std::span<const uint8_t> memory, const BackgroundFormat& format);
+
 /// Of some bytes and where they lie; for what is read from texture memory without being one texture.
 uint64_t hashTmemRegion(TMEM tmem, uint16_t start, uint16_t size);
 

@@ -6,7 +6,6 @@
 #include "renderer/common/timing.hpp"
 #include "renderer/replacement/file_system_zip.hpp"
 #include "renderer/textures/image_files.hpp"
-#include "renderer/textures/image_unpacking.hpp"
 #include "renderer/textures/low_mip_cache.hpp"
 #include "renderer/textures/texture_hash.hpp"
 
@@ -21,8 +20,8 @@ namespace Ulvo {
 
 static constexpr uint64_t leastMemory = 512 << 20;
 
-TextureReplacements::TextureReplacements(RenderDevice& d, const ShaderLibrary& s, TextureMap& m, std::mutex& mutex)
-    : device(d), shaders(s), map(m), mapMutex(mutex), memoryLimit(leastMemory) {
+TextureReplacements::TextureReplacements(RenderDevice& d, TextureMap& m, std::mutex& mutex)
+    : device(d), map(m), mapMutex(mutex), memoryLimit(leastMemory) {
     const RenderDeviceDescription& description = device.getDescription();
     if (!description.isProcessor) memoryLimit = std::max(leastMemory, description.dedicatedVideoMemory / 3 * 2);
 }
@@ -130,7 +129,7 @@ void TextureReplacements::readDatabase(Source& source, uint32_t index) {
     }
 }
 
-void TextureReplacements::loadPreviews(Pack& into, const Source& source, RenderWorker& worker) const {
+void TextureReplacements::loadPreviews(Pack& into, const Source& source, RenderWorker& worker) {
     constexpr uint64_t largestCache = 1 << 30;
     if (!source.files->exists(lowMipCacheName)) return;
     const std::vector<uint8_t> file = readFile(*source.files, lowMipCacheName, largestCache);
@@ -140,7 +139,7 @@ void TextureReplacements::loadPreviews(Pack& into, const Source& source, RenderW
     for (const LowMipImage& image : images.value_or(std::vector<LowMipImage>())) {
         std::shared_ptr<Texture>& preview = into.previews[pathKey(image.path)];
         if (preview) continue; // a later pack's
-        preview = unpacked(uploadImage(worker, image.format, image.width, image.height, image.levels), worker);
+        preview = uploadImage(worker, image.format, image.width, image.height, image.levels, true);
         if (preview) into.totalMemory += preview->memorySize;
     }
 }
@@ -186,22 +185,19 @@ void TextureReplacements::loaderLoop() {
     }
 }
 
-std::shared_ptr<Texture> TextureReplacements::unpacked(std::shared_ptr<Texture> image, RenderWorker& worker) const {
-    return image && needsUnpackedImages(device) ? unpackImage(worker, shaders, *image) : image;
-}
-
-std::shared_ptr<Texture> TextureReplacements::loadImage(const Pack& pack, const Key& key, RenderWorker& worker) const {
+std::shared_ptr<Texture> TextureReplacements::loadImage(const Pack& pack, const Key& key, RenderWorker& worker) {
     constexpr uint64_t largestFile = 1 << 30;
     const auto& [source, path] = key;
     const std::vector<uint8_t> file = readFile(*pack.sources[source].files, path, largestFile);
-    const std::shared_ptr<Texture> image = unpacked(loadReplacementTexture(worker, file), worker);
+    std::shared_ptr<Texture> image = loadReplacementTexture(worker, file, true);
     if (!image) std::fprintf(stderr, "The texture pack's image %s can't be used.\n", path.c_str());
     return image;
 }
 
 void TextureReplacements::streamLoop() {
     setCurrentThreadName("Ulvo Stream");
-    setCurrentThreadPriority(2);
+    // Without a GPU the drawing needs the processor more than the images do.
+    setCurrentThreadPriority(device.getDescription().isProcessor ? 0 : 2);
     RenderWorker worker(&device, "Ulvo Stream Worker", RenderCommandListType::DIRECT);
     std::unique_lock lock(requestMutex);
     while (true) {
@@ -214,11 +210,14 @@ void TextureReplacements::streamLoop() {
 
         const Timestamp start = now();
         std::shared_ptr<Texture> image = loadImage(*request.pack, request.key, worker);
+        std::vector<std::shared_ptr<Texture>> idle;
         {
             const std::lock_guard mapLock(mapMutex);
             streamTime += (elapsedMilliseconds(start) - streamTime) / 8;
             store(*request.pack, request.key, std::move(image));
+            idle = takeIdle();
         }
+        idle.clear(); // nobody has to wait for that
         lock.lock();
         --activeThreads;
         workDone.notify_all();
@@ -235,7 +234,6 @@ void TextureReplacements::store(Pack& into, const Key& key, std::shared_ptr<Text
     const std::vector<uint64_t> waiting = std::exchange(image.waiting, {});
     if (&into != pack.get()) return;
     for (const uint64_t hash : waiting) attach(hash);
-    evictIdle();
 }
 
 const ResolvedReplacement* TextureReplacements::resolve(const Texture& texture, uint64_t hash) const {
@@ -283,7 +281,8 @@ void TextureReplacements::request(const Key& key) {
     requestsChanged.notify_all();
 }
 
-void TextureReplacements::evictIdle() {
+std::vector<std::shared_ptr<Texture>> TextureReplacements::takeIdle() {
+    std::vector<std::shared_ptr<Texture>> idle;
     while (pack->totalMemory > memoryLimit) {
         auto oldest = pack->images.end();
         for (auto image = pack->images.begin(); image != pack->images.end(); ++image) {
@@ -292,10 +291,12 @@ void TextureReplacements::evictIdle() {
                            image->second.texture->creationFrame < oldest->second.texture->creationFrame))
                 oldest = image;
         }
-        if (oldest == pack->images.end()) return;
+        if (oldest == pack->images.end()) break;
         pack->totalMemory -= oldest->second.texture->memorySize;
+        idle.push_back(std::move(oldest->second.texture));
         pack->images.erase(oldest);
     }
+    return idle;
 }
 
 void TextureReplacements::prepare(uint64_t hash, const Texture& texture) {
@@ -304,7 +305,8 @@ void TextureReplacements::prepare(uint64_t hash, const Texture& texture) {
     {
         const std::lock_guard lock(mapMutex);
         const ResolvedReplacement* replacement = pack->sources.empty() ? nullptr : resolve(texture, hash);
-        if (!replacement || replacement->resolvedOperation != ReplacementOperation::Stall) return;
+        const bool canWait = !texture.bytesTMEM.empty(); // else there is nothing to show meanwhile
+        if (!replacement || (canWait && replacement->resolvedOperation != ReplacementOperation::Stall)) return;
         key = {replacement->fileSystemIndex, replacement->relativePath};
         Image& image = pack->images[key];
         if (image.state != Image::Unknown) return;
@@ -317,12 +319,13 @@ void TextureReplacements::prepare(uint64_t hash, const Texture& texture) {
     std::shared_ptr<Texture> image = loadImage(*from, key, *waitingWorker);
     const std::lock_guard lock(mapMutex);
     store(*from, key, std::move(image));
+    takeIdle();
 }
 
 void TextureReplacements::setReplacementMemoryLimit(uint64_t bytes) {
     const std::lock_guard lock(mapMutex);
     memoryLimit = bytes;
-    evictIdle();
+    takeIdle();
 }
 
 ReplacementStats TextureReplacements::getReplacementStats() {
@@ -339,7 +342,12 @@ ReplacementStats TextureReplacements::getReplacementStats() {
 
 bool TextureReplacements::hashInLoadedMaps(uint64_t hash) {
     const std::lock_guard lock(mapMutex);
-    return std::ranges::any_of(pack->sources, [hash](const Source& source) { return source.resolved.contains(hash); });
+    return std::ranges::any_of(pack->sources, [&](const Source& source) {
+        const auto found = source.resolved.find(hash);
+        if (found == source.resolved.end()) return false;
+        const auto image = pack->images.find({found->second.fileSystemIndex, found->second.relativePath});
+        return image == pack->images.end() || image->second.state != Image::Failed;
+    });
 }
 
 ReplacementStatus TextureReplacements::status() {

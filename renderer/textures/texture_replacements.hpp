@@ -15,8 +15,6 @@
 
 namespace Ulvo {
 
-struct ShaderLibrary;
-
 struct ReplacementStats { // bytes
     uint64_t usedMemory = 0, totalMemory = 0, memoryLimit = 0;
     double averageStreamTime = 0; // milliseconds that an image took lately
@@ -31,7 +29,7 @@ struct ReplacementStatus {
 
 class TextureReplacements {
 public:
-    TextureReplacements(RenderDevice& device, const ShaderLibrary& shaders, TextureMap& map, std::mutex& mapMutex);
+    TextureReplacements(RenderDevice& device, TextureMap& map, std::mutex& mapMutex);
     ~TextureReplacements();
     TextureReplacements(const TextureReplacements&) = delete;
 
@@ -47,7 +45,7 @@ public:
     /// Images that no texture needs go when there is more than this.
     void setReplacementMemoryLimit(uint64_t bytes);
     ReplacementStats getReplacementStats();
-    bool hashInLoadedMaps(uint64_t hash);
+    bool hashInLoadedMaps(uint64_t hash); // and its image can be used, as far as that is known
 
     // For whoever puts textures into the map.
     void prepare(uint64_t hash, const Texture& texture); // loads the image if the frame is to wait for it
@@ -97,22 +95,20 @@ private:
     void loaderLoop();
     void streamLoop();
     static void readDatabase(Source& source, uint32_t index);
-    void loadPreviews(Pack& pack, const Source& source, RenderWorker& worker) const;
-    std::shared_ptr<Texture> unpacked(std::shared_ptr<Texture> image, RenderWorker& worker) const;
-    std::shared_ptr<Texture> loadImage(const Pack& pack, const Key& key, RenderWorker& worker) const;
+    static void loadPreviews(Pack& pack, const Source& source, RenderWorker& worker);
+    static std::shared_ptr<Texture> loadImage(const Pack& pack, const Key& key, RenderWorker& worker);
 
     // With the map's mutex held.
     const ResolvedReplacement* resolve(const Texture& texture, uint64_t hash) const;
     void attach(uint64_t hash, const Texture& texture);
     void attachAll();
     void store(Pack& into, const Key& key, std::shared_ptr<Texture> texture);
+    std::vector<std::shared_ptr<Texture>> takeIdle(); // beyond the limit; to be destroyed without the mutex
     void request(const Key& key);
-    void evictIdle();
     Source* editedSource();
     template <class Change> void edit(uint64_t hash, Change change);
 
     RenderDevice& device;
-    const ShaderLibrary& shaders;
     TextureMap& map;
     std::mutex& mapMutex; // guards the pack as well; taken before the one of the requests
     std::shared_ptr<Pack> pack = std::make_shared<Pack>();

@@ -45,6 +45,8 @@ public:
         return screen.show(image);
     }
 
+    Ulvo::Application& renderer() { return screen.application; }
+
 private:
     OffscreenScreen screen;
 };

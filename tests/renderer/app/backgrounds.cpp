@@ -1,6 +1,10 @@
 /// Backgrounds of the two-dimensional microcodes, beside a plain reference picture.
 #include "renderer/common/tile_descriptor.hpp"
+#include "renderer/textures/image_files.hpp"
+#include "renderer/textures/texture_hash.hpp"
 #include "tests/renderer/app/drawn_lists.hpp"
+
+#include <fstream>
 
 namespace {
 
@@ -184,6 +188,37 @@ TEST_F(Backgrounds, AreCopiedFromImagesThatWereDrawn) {
         EXPECT_EQ(pictures[0][30 * 320 + 30], green);
         EXPECT_EQ(pictures[0][5 * 320 + 5], red);
         EXPECT_TRUE(pictures[0] == pictures[1]) << "by one rectangle as by strips";
+    }
+}
+
+TEST_F(Backgrounds, CanBeReplacedAsAWhole) {
+    // The bytes that one load of all of it would have read, if texture memory had the room.
+    const struct {
+        Background background;
+        uint32_t length;
+    } cases[]{{{.command = copied, .width = 304, .frameX = 8, .frameWidth = 304}, 304 * 2 * 240 - 8 + 8},
+              {{.command = scaled, .width = 304, .frameX = 8, .frameWidth = 304}, 304 * 2 * 241 + 8}};
+    std::filesystem::remove_all("packs");
+    std::filesystem::create_directories("packs/mine");
+    std::vector<uint8_t> pixels;
+    for (uint32_t i = 0; i < 608 * 480; ++i) pixels.insert(pixels.end(), {0, uint8_t(i % 608 < 304 ? 255 : 0), 0, 255});
+    const std::vector<uint8_t> file = encodePng(pixels, 608, 480);
+    std::ofstream("packs/mine/halves.png", std::ios::binary)
+        .write(reinterpret_cast<const char*>(file.data()), std::streamsize(file.size()));
+    for (const auto& [b, length] : cases) {
+        const uint64_t hash = hashBackground({memory + texture, length}, {b.siz, b.fmt, 0, 0});
+        std::ofstream("packs/mine/ulvo.json")
+            << R"({"textures": [{"path": "halves", "hashes": {"ulvo": ")" << formatTextureHash(hash) << R"("}}]})";
+        TextureReplacements& images = screen.application.texturePackImages();
+        images.loadReplacements({"packs/mine"});
+        images.waitForImages();
+        writeRecord(b);
+        draw(commands(b) + end);
+        EXPECT_EQ(pixel(4, 100), untouched) << int(b.command);
+        EXPECT_EQ(pixel(12, 4), green) << int(b.command);
+        EXPECT_EQ(pixel(155, 230), green) << int(b.command);
+        EXPECT_EQ(pixel(165, 120), 1) << int(b.command);
+        EXPECT_EQ(pixel(305, 235), 1) << int(b.command);
     }
 }
 

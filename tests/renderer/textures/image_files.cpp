@@ -1,4 +1,6 @@
 #include "renderer/textures/image_files.hpp"
+#include "renderer/shaders/descriptor_sets.hpp"
+#include "renderer/shaders/shader_constants.hpp"
 #include "renderer/shaders/shader_library.hpp"
 #include "renderer/textures/image_unpacking.hpp"
 #include "tests/support/gpu.hpp"
@@ -58,6 +60,35 @@ protected:
         buffer->unmap();
         return result;
     }
+
+    /// All texels, as shaders find them.
+    Bytes readAsTheDriverDoes(const Texture& texture) {
+        ShaderLibrary library(false, false);
+        library.setupCommonShaders(*interface, *device);
+        Texture copy{.format = RenderFormat::R8G8B8A8_UNORM, .width = texture.width, .height = texture.height};
+        copy.texture =
+            device->createTexture({.width = copy.width,
+                                   .height = copy.height,
+                                   .format = copy.format,
+                                   .flags = RenderTextureFlags::STORAGE | RenderTextureFlags::UNORDERED_ACCESS});
+        BoxFilterDescriptorSet set(device.get()); // of one texel
+        set.descriptorSet->setTexture(set.gInput, texture.texture.get(), RenderTextureLayout::SHADER_READ);
+        set.descriptorSet->setTexture(set.gOutput, copy.texture.get(), RenderTextureLayout::GENERAL);
+        const BoxFilterCB constants{.Resolution = {int32_t(copy.width), int32_t(copy.height)},
+                                    .ResolutionScale = {1, 1}};
+        {
+            const RenderWorkerExecution execution(worker.get());
+            RenderCommandList& commands = *worker->commandList;
+            commands.barriers(RenderBarrierStages::COMPUTE, {texture.texture.get(), RenderTextureLayout::SHADER_READ});
+            commands.barriers(RenderBarrierStages::COMPUTE, {copy.texture.get(), RenderTextureLayout::GENERAL});
+            commands.setPipeline(library.boxFilter.pipeline.get());
+            commands.setComputePipelineLayout(library.boxFilter.pipelineLayout.get());
+            commands.setComputePushConstants(0, &constants);
+            commands.setComputeDescriptorSet(set.descriptorSet.get(), 0);
+            commands.dispatch((copy.width + 7) / 8, (copy.height + 7) / 8, 1);
+        }
+        return readLevel(copy, 0, copy.width, copy.height);
+    }
 };
 
 } // namespace
@@ -85,7 +116,7 @@ TEST_F(ImageFiles, KeepEveryLevelOfADds) {
         for (const uint32_t level : c.levelSizes) size += level;
         const uint32_t levels = uint32_t(c.levelSizes.size());
         const Bytes file = ddsFile(c.number, c.width, c.height, levels, size);
-        const auto texture = loadReplacementTexture(*worker, file);
+        const auto texture = loadReplacementTexture(*worker, file, false);
         ASSERT_TRUE(texture) << c.name;
         EXPECT_EQ(texture->format, c.format) << c.name;
         EXPECT_EQ(texture->width, c.width) << c.name;
@@ -97,7 +128,8 @@ TEST_F(ImageFiles, KeepEveryLevelOfADds) {
                 << c.name << ", level " << i;
             stored += c.levelSizes[i];
         }
-        EXPECT_FALSE(loadReplacementTexture(*worker, std::span(file).first(file.size() - 1))) << c.name << ", cut off";
+        EXPECT_FALSE(loadReplacementTexture(*worker, std::span(file).first(file.size() - 1), false))
+            << c.name << ", cut off";
     }
 }
 
@@ -107,7 +139,7 @@ TEST_F(ImageFiles, GiveAPngItsSmallerLevels) {
     for (uint32_t i = 0; i < 6 * 5; ++i)
         pixels.insert(pixels.end(),
                       {uint8_t(i % 6 < 3 ? 200 : 0), uint8_t(i % 6 < 3 ? 0 : 200), 0, uint8_t(i % 6 < 3 ? 255 : 0)});
-    const auto texture = loadReplacementTexture(*worker, encodePng(pixels, 6, 5));
+    const auto texture = loadReplacementTexture(*worker, encodePng(pixels, 6, 5), false);
     ASSERT_TRUE(texture);
     EXPECT_EQ(texture->mipmaps, 3u);
     EXPECT_EQ(readLevel(*texture, 0, 6, 5), pixels);
@@ -115,29 +147,37 @@ TEST_F(ImageFiles, GiveAPngItsSmallerLevels) {
     EXPECT_EQ(readLevel(*texture, 1, 3, 1), row);
 }
 
-TEST_F(ImageFiles, AreUnpackedOnceWhereThatIsNeeded) {
-    const struct {
-        uint16_t packed;
-        Bytes texel;
-    } colors[]{{0xF800, {255, 0, 0, 255}}, {0x07E0, {0, 255, 0, 255}}, {0x001F, {0, 0, 255, 255}}};
-    const uint32_t blocks[]{5 * 3, 3 * 2, 2 * 1};
-    Bytes file = ddsFile(71, 20, 12, 3, (15 + 6 + 2) * 8);
-    uint8_t* block = &file[148];
-    for (uint32_t level = 0; level < 3; ++level)
-        for (uint32_t i = 0; i < blocks[level]; ++i, block += 8) {
-            std::fill_n(block, 8, 0);
-            std::memcpy(block, &colors[level].packed, 2);
-        }
-    ShaderLibrary library(false, false);
-    library.setupCommonShaders(*interface, *device);
-    const auto texture = unpackImage(*worker, library, *loadReplacementTexture(*worker, file));
+// The driver knows these formats, too.
+TEST_F(ImageFiles, AreUnpackedAsTheDriverWouldDoIt) {
+    constexpr uint32_t width = 128, height = 68, blocks = width / 4 * height / 4;
+    for (const auto& [number, blockSize, tolerance] :
+         {std::array{71u, 8u, 1u}, {74u, 16u, 1u}, {77u, 16u, 1u}, {80u, 8u, 1u}, {83u, 16u, 1u}, {98u, 16u, 0u}}) {
+        Bytes file = ddsFile(number, width, height, 1, blocks * blockSize);
+        if (number == 98) // its eight modes, in turns
+            for (uint32_t i = 0; i < blocks; ++i) {
+                uint8_t& first = file[148 + i * blockSize];
+                first = uint8_t((first | 1) << i % 8);
+            }
+        const auto packed = loadReplacementTexture(*worker, file, false);
+        const auto ours = uploadUnpacked(*worker, packed->format, width, height,
+                                         std::array{ImageLevel{&file[148], width / 4 * blockSize}});
+        ASSERT_TRUE(ours) << number;
+        const Bytes expected = readAsTheDriverDoes(*packed), found = readLevel(*ours, 0, width, height);
+        for (size_t i = 0; i < found.size(); ++i)
+            ASSERT_NEAR(found[i], expected[i], tolerance)
+                << number << ", block " << i / 4 % width / 4 + i / 4 / width / 4 * (width / 4) << ", channel " << i % 4;
+    }
+}
+
+TEST_F(ImageFiles, HaveTheirLevelsInARowWhereThatIsNeeded) {
+    const Bytes levels[]{Bytes(20 * 12 * 4, 1), Bytes(10 * 6 * 4, 2), Bytes(5 * 3 * 4, 3)};
+    const auto texture = uploadUnpacked(*worker, RenderFormat::R8G8B8A8_UNORM, 20, 12,
+                                        std::array{ImageLevel{levels[0].data(), 80}, ImageLevel{levels[1].data(), 40},
+                                                   ImageLevel{levels[2].data(), 20}});
     ASSERT_TRUE(texture);
     EXPECT_EQ(texture->mipmaps, 3u);
-    const Bytes row = readLevel(*texture, 0, 35, 3);
-    for (uint32_t x = 0; x < 35; ++x) {
-        const Bytes texel(row.begin() + x * 4, row.begin() + x * 4 + 4);
-        EXPECT_EQ(texel, colors[x < 20 ? 0 : x < 30 ? 1 : 2].texel) << x;
-    }
+    const Bytes rows = readLevel(*texture, 0, 35, 3);
+    for (uint32_t x = 0; x < 35; ++x) EXPECT_EQ(rows[(2 * 35 + x) * 4], x < 20 ? 1 : x < 30 ? 2 : 3) << x;
 }
 
 TEST_F(ImageFiles, OfOtherKindsAreRefused) {
@@ -159,7 +199,7 @@ TEST_F(ImageFiles, OfOtherKindsAreRefused) {
         {"an unknown format", changed(128, 200)},
         {"no format", changed(80, 0)},
     };
-    for (const auto& [name, file] : cases) EXPECT_FALSE(loadReplacementTexture(*worker, file)) << name;
+    for (const auto& [name, file] : cases) EXPECT_FALSE(loadReplacementTexture(*worker, file, false)) << name;
 }
 
 TEST_F(ImageFiles, DoNoHarmWhenDamaged) {
@@ -171,7 +211,7 @@ TEST_F(ImageFiles, DoNoHarmWhenDamaged) {
         for (uint32_t changes = 1 + random() % 4; changes > 0; --changes)
             file[random() % std::min<size_t>(file.size(), 160)] = uint8_t(random());
         file.resize(file.size() - (random() % 4 == 0 ? random() % file.size() : 0));
-        read += loadReplacementTexture(*worker, file) != nullptr;
+        read += loadReplacementTexture(*worker, file, false) != nullptr;
     }
     EXPECT_GT(read, 0);
 }
