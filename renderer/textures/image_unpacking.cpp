@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <utility>
 
 namespace Ulvo {
 
@@ -22,8 +23,11 @@ static void unpackRows(RenderFormat format, const LevelSize& level, const ImageL
                        uint32_t count, uint8_t* to, uint32_t pitch) {
     const BlockDecoder decode = blockDecoder(format);
     if (!decode) {
-        for (uint32_t row = 0; row < count; ++row)
-            std::memcpy(to + row * pitch, from.texels + size_t(first + row) * from.pitch, level.width * texelSize);
+        for (uint32_t row = 0; row < count; ++row, to += pitch) {
+            std::memcpy(to, from.texels + size_t(first + row) * from.pitch, level.width * texelSize);
+            if (format != RenderFormat::B8G8R8A8_UNORM) continue;
+            for (uint32_t x = 0; x < level.width; ++x) std::swap(to[x * texelSize], to[x * texelSize + 2]);
+        }
         return;
     }
     BlockTexels texels;
@@ -43,7 +47,7 @@ std::unique_ptr<Texture> uploadUnpacked(RenderWorker& worker, RenderFormat forma
     RenderDevice& device = *worker.device;
     const uint32_t rowWidth = std::bit_ceil(2 * width), most = device.getCapabilities().maxTextureSize;
     auto result = std::make_unique<Texture>();
-    result->format = isPlain ? format : RenderFormat::R8G8B8A8_UNORM;
+    result->format = RenderFormat::R8G8B8A8_UNORM;
     result->width = width;
     result->height = height;
     result->mipmaps = rowWidth <= most ? std::min(uint32_t(levels.size()), uint32_t(std::bit_width(width))) : 1;

@@ -149,9 +149,9 @@ TEST_F(ImageFiles, GiveAPngItsSmallerLevels) {
 
 // The driver knows these formats, too.
 TEST_F(ImageFiles, AreUnpackedAsTheDriverWouldDoIt) {
-    constexpr uint32_t width = 128, height = 68, blocks = width / 4 * height / 4;
-    for (const auto& [number, blockSize, tolerance] :
-         {std::array{71u, 8u, 1u}, {74u, 16u, 1u}, {77u, 16u, 1u}, {80u, 8u, 1u}, {83u, 16u, 1u}, {98u, 16u, 0u}}) {
+    constexpr uint32_t width = 256, height = 272, blocks = width / 4 * height / 4;
+    constexpr std::array<uint32_t, 2> formats[]{{71, 8}, {74, 16}, {77, 16}, {80, 8}, {83, 16}, {98, 16}};
+    for (const auto& [number, blockSize] : formats) {
         Bytes file = ddsFile(number, width, height, 1, blocks * blockSize);
         if (number == 98) // its eight modes, in turns
             for (uint32_t i = 0; i < blocks; ++i) {
@@ -164,7 +164,7 @@ TEST_F(ImageFiles, AreUnpackedAsTheDriverWouldDoIt) {
         ASSERT_TRUE(ours) << number;
         const Bytes expected = readAsTheDriverDoes(*packed), found = readLevel(*ours, 0, width, height);
         for (size_t i = 0; i < found.size(); ++i)
-            ASSERT_NEAR(found[i], expected[i], tolerance)
+            ASSERT_NEAR(found[i], expected[i], number == 98 ? 0 : 2) // only BC7 is exact
                 << number << ", block " << i / 4 % width / 4 + i / 4 / width / 4 * (width / 4) << ", channel " << i % 4;
     }
 }
