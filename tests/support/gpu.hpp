@@ -38,6 +38,7 @@ protected:
     static void TearDownTestSuite() {
         device.reset();
         interface.reset();
+        EXPECT_EQ(layer::countObjects(), 0u) << "objects of Direct3D 12";
     }
 
     std::unique_ptr<Ulvo::RenderTexture> makeTarget(uint32_t width, uint32_t height, Ulvo::RenderFormat format) {

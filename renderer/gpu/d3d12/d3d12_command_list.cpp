@@ -43,9 +43,11 @@ void D3D12CommandList::end() {
     succeeded(d3d->Close(), "Close");
     activeFramebuffer = nullptr;
     activeComputePipelineLayout = activeGraphicsPipelineLayout = nullptr;
+    activeComputePipeline = nullptr;
     activeGraphicsPipeline = nullptr;
+    usedPipeline = nullptr;
     activeTopology = D3D_PRIMITIVE_TOPOLOGY_UNDEFINED;
-    hasComputePipeline = hasIndices = activeSamplePositions = descriptorHeapsSet = false;
+    hasIndices = activeSamplePositions = descriptorHeapsSet = false;
 }
 
 void D3D12CommandList::setFramebuffer(const RenderFramebuffer* framebuffer) {
@@ -66,14 +68,13 @@ void D3D12CommandList::setPipeline(const RenderPipeline* pipeline) {
     const bool isValid = d3d12Pipeline.isValid();
     switch (d3d12Pipeline.type) {
     case D3D12Pipeline::Type::Compute:
-        hasComputePipeline = isValid;
-        if (isValid) d3d->SetPipelineState(static_cast<const D3D12ComputePipeline&>(d3d12Pipeline).d3d.Get());
+        activeComputePipeline = isValid ? static_cast<const D3D12ComputePipeline*>(pipeline) : nullptr;
         break;
     case D3D12Pipeline::Type::Graphics:
         activeGraphicsPipeline = isValid ? static_cast<const D3D12GraphicsPipeline*>(pipeline) : nullptr;
-        if (isValid) d3d->SetPipelineState(activeGraphicsPipeline->d3d.Get());
         break;
     case D3D12Pipeline::Type::Raytracing:
+        usedPipeline = nullptr;
         if (isValid)
             d3d->SetPipelineState1(static_cast<const D3D12RaytracingPipeline&>(d3d12Pipeline).stateObject.Get());
     }
@@ -151,7 +152,7 @@ void D3D12CommandList::setVertexBuffers(uint32_t startSlot, const RenderVertexBu
     const std::span slots(inputSlots, viewCount);
     for (const RenderVertexBufferView& view : std::span(views, viewCount)) {
         const auto slot = std::ranges::find(slots, startSlot + buffers.size(), &RenderInputSlot::index);
-        // Some callers have the buffer's size from the buffer.
+        // Without a size the view goes on to the buffer's end, as it does with Vulkan.
         const auto* const buffer = static_cast<const D3D12Buffer*>(view.buffer.ref);
         const uint64_t rest = buffer ? buffer->desc.size - view.buffer.offset : 0;
         buffers.push_back(
@@ -169,8 +170,14 @@ void D3D12CommandList::setScissors(const RenderRect* scissorRects, uint32_t coun
     d3d->RSSetScissorRects(count, rectsToD3D12(scissorRects));
 }
 
+void D3D12CommandList::usePipeline(ID3D12PipelineState* pipeline) {
+    if (usedPipeline != pipeline) d3d->SetPipelineState(pipeline);
+    usedPipeline = pipeline;
+}
+
 bool D3D12CommandList::prepareDraw() {
     if (!activeGraphicsPipeline || !activeFramebuffer) return false;
+    usePipeline(activeGraphicsPipeline->d3d.Get());
     if (activeTopology != activeGraphicsPipeline->topology) {
         activeTopology = activeGraphicsPipeline->topology;
         d3d->IASetPrimitiveTopology(activeTopology);
@@ -210,7 +217,9 @@ void D3D12CommandList::clearDepth(bool clearDepth, float depthValue, const Rende
 }
 
 void D3D12CommandList::dispatch(uint32_t groupCountX, uint32_t groupCountY, uint32_t groupCountZ) {
-    if (hasComputePipeline) d3d->Dispatch(groupCountX, groupCountY, groupCountZ);
+    if (!activeComputePipeline) return;
+    usePipeline(activeComputePipeline->d3d.Get());
+    d3d->Dispatch(groupCountX, groupCountY, groupCountZ);
 }
 
 void D3D12CommandList::traceRays(uint32_t width, uint32_t height, uint32_t depth,

@@ -3,11 +3,10 @@
 #include "renderer/gpu/d3d12/d3d12_headers.hpp"
 #include "renderer/gpu/render_interface.hpp"
 
-#include <vector>
-
 namespace Ulvo {
 
 class D3D12CommandQueue;
+class D3D12ComputePipeline;
 class D3D12DescriptorSet;
 class D3D12Device;
 class D3D12Framebuffer;
@@ -76,6 +75,7 @@ public:
 private:
     /// False when there is nothing to draw with or into.
     bool prepareDraw();
+    void usePipeline(ID3D12PipelineState* pipeline);
     void bindDescriptorSet(D3D12DescriptorSet& set);
     void applySamplePositions(const D3D12Texture& texture);
     void applyFramebufferSamplePositions();
@@ -85,9 +85,10 @@ private:
     const D3D12Framebuffer* activeFramebuffer = nullptr;
     const D3D12PipelineLayout* activeComputePipelineLayout = nullptr;
     const D3D12PipelineLayout* activeGraphicsPipelineLayout = nullptr;
+    const D3D12ComputePipeline* activeComputePipeline = nullptr;
     const D3D12GraphicsPipeline* activeGraphicsPipeline = nullptr;
+    ID3D12PipelineState* usedPipeline = nullptr; // one of them: Direct3D 12 remembers only the last
     D3D12_PRIMITIVE_TOPOLOGY activeTopology = D3D_PRIMITIVE_TOPOLOGY_UNDEFINED;
-    bool hasComputePipeline = false;
     bool hasIndices = false;
     bool activeSamplePositions = false; // the framebuffer's are set since it was bound
     bool customSamplePositions = false; // some texture's are set

@@ -52,7 +52,6 @@ void D3D12CommandList::barriers(RenderBarrierStages stages, const RenderBufferBa
         if (!texture.d3d) continue;
         const D3D12_RESOURCE_STATES states = textureStates(stages, barrier.layout, texture.desc.flags);
         const D3D12_RESOURCE_STATES before = std::exchange(texture.resourceStates, states);
-        texture.layout = barrier.layout;
         if (states == before) {
             if (hasAny(texture.desc.flags, RenderTextureFlags::UNORDERED_ACCESS))
                 together.push_back(afterWrites(texture.d3d.Get()));

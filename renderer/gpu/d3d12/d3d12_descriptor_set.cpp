@@ -8,49 +8,45 @@
 #include "renderer/gpu/d3d12/d3d12_texture.hpp"
 
 #include <algorithm>
-#include <cassert>
 #include <span>
 
 namespace Ulvo {
 
-D3D12DescriptorSet::Contents::Contents(const RenderDescriptorSetDesc& desc) {
+D3D12DescriptorPlaces::D3D12DescriptorPlaces(const RenderDescriptorSetDesc& desc) {
     const std::span ranges(desc.descriptorRanges, desc.descriptorRangesCount);
     for (const RenderDescriptorRange& range : ranges) {
-        const bool isBoundless = desc.lastRangeIsBoundless && &range == &ranges.back();
         if (range.immutableSampler) {
-            descriptors.insert(descriptors.end(), range.count, {RenderDescriptorRangeType::UNKNOWN, 0});
+            places.insert(places.end(), range.count, {RenderDescriptorRangeType::UNKNOWN, 0});
             continue;
         }
+        const bool isBoundless = desc.lastRangeIsBoundless && &range == &ranges.back();
         uint32_t& count = range.type == RenderDescriptorRangeType::SAMPLER ? samplerCount : viewCount;
-        for (uint32_t i = 0; i < (isBoundless ? 1 : range.count); ++i) descriptors.push_back({range.type, count + i});
+        for (uint32_t i = 0; i < (isBoundless ? 1 : range.count); ++i) places.push_back({range.type, count + i});
         count += isBoundless ? std::max(1u, desc.boundlessRangeSize) : range.count;
     }
 }
 
+D3D12DescriptorPlaces::Place D3D12DescriptorPlaces::find(uint32_t descriptorIndex) const {
+    if (places.empty()) return {};
+    const uint32_t last = uint32_t(places.size()) - 1;
+    auto [type, slot] = places[std::min(descriptorIndex, last)];
+    if (descriptorIndex > last) slot += descriptorIndex - last; // further into the boundless range
+    const uint32_t count = type == RenderDescriptorRangeType::SAMPLER ? samplerCount : viewCount;
+    return {slot < count ? type : RenderDescriptorRangeType::UNKNOWN, slot};
+}
+
 D3D12DescriptorSet::D3D12DescriptorSet(D3D12Device* device, const RenderDescriptorSetDesc& desc)
     : device(device),
-      contents(desc),
-      views(*device->viewHeap, contents.viewCount),
-      samplers(*device->samplerHeap, contents.samplerCount) {}
-
-D3D12DescriptorSet::Descriptor D3D12DescriptorSet::find(uint32_t descriptorIndex) const {
-    assert(!contents.descriptors.empty());
-    const uint32_t last = uint32_t(contents.descriptors.size()) - 1;
-    Descriptor found = contents.descriptors[std::min(descriptorIndex, last)];
-    if (descriptorIndex > last) found.slot += descriptorIndex - last; // further into the boundless range
-    const bool isSampler = found.type == RenderDescriptorRangeType::SAMPLER;
-    if ((isSampler ? samplers : views).isEmpty() ||
-        found.slot >= (isSampler ? contents.samplerCount : contents.viewCount))
-        found.type = RenderDescriptorRangeType::UNKNOWN;
-    return found;
-}
+      places(desc),
+      views(*device->viewHeap, places.viewCount),
+      samplers(*device->samplerHeap, places.samplerCount) {}
 
 void D3D12DescriptorSet::setBuffer(uint32_t descriptorIndex, const RenderBuffer* buffer, uint64_t bufferSize,
                                    const RenderBufferStructuredView* structuredView,
                                    const RenderBufferFormattedView* formattedView) {
     const auto* const d3d12Buffer = static_cast<const D3D12Buffer*>(buffer);
-    if (!d3d12Buffer || !d3d12Buffer->d3d) return;
-    const auto [type, slot] = find(descriptorIndex);
+    if (!d3d12Buffer || !d3d12Buffer->d3d || views.isEmpty()) return;
+    const auto [type, slot] = places.find(descriptorIndex);
 
     // Which elements the shader sees, and what they are.
     DXGI_FORMAT format = DXGI_FORMAT_UNKNOWN;
@@ -115,11 +111,11 @@ void D3D12DescriptorSet::setBuffer(uint32_t descriptorIndex, const RenderBuffer*
 
 void D3D12DescriptorSet::setTexture(uint32_t descriptorIndex, const RenderTexture* texture, RenderTextureLayout,
                                     const RenderTextureView* textureView) {
-    if (!texture || !texture->isValid()) return;
+    if (!texture || !texture->isValid() || views.isEmpty()) return;
     const auto& d3d12Texture = static_cast<const D3D12Texture&>(*texture);
     const D3D12TextureView whole(&d3d12Texture);
     const D3D12TextureView& view = textureView ? static_cast<const D3D12TextureView&>(*textureView) : whole;
-    const auto [type, slot] = find(descriptorIndex);
+    const auto [type, slot] = places.find(descriptorIndex);
     if (type == RenderDescriptorRangeType::TEXTURE) {
         const D3D12_SHADER_RESOURCE_VIEW_DESC desc = view.describeReading();
         device->d3d->CreateShaderResourceView(d3d12Texture.d3d.Get(), &desc, views.write(slot));
@@ -130,15 +126,15 @@ void D3D12DescriptorSet::setTexture(uint32_t descriptorIndex, const RenderTextur
 }
 
 void D3D12DescriptorSet::setSampler(uint32_t descriptorIndex, const RenderSampler* sampler) {
-    const auto [type, slot] = find(descriptorIndex);
-    if (!sampler || type != RenderDescriptorRangeType::SAMPLER) return;
+    const auto [type, slot] = places.find(descriptorIndex);
+    if (!sampler || samplers.isEmpty() || type != RenderDescriptorRangeType::SAMPLER) return;
     device->d3d->CreateSampler(&static_cast<const D3D12Sampler*>(sampler)->samplerDesc, samplers.write(slot));
 }
 
 void D3D12DescriptorSet::setAccelerationStructure(uint32_t descriptorIndex,
                                                   const RenderAccelerationStructure* accelerationStructure) {
-    const auto [type, slot] = find(descriptorIndex);
-    if (!accelerationStructure || type != RenderDescriptorRangeType::ACCELERATION_STRUCTURE) return;
+    const auto [type, slot] = places.find(descriptorIndex);
+    if (!accelerationStructure || views.isEmpty() || type != RenderDescriptorRangeType::ACCELERATION_STRUCTURE) return;
     const D3D12_SHADER_RESOURCE_VIEW_DESC desc{
         .ViewDimension = D3D12_SRV_DIMENSION_RAYTRACING_ACCELERATION_STRUCTURE,
         .Shader4ComponentMapping = D3D12_DEFAULT_SHADER_4_COMPONENT_MAPPING,

@@ -9,6 +9,25 @@ namespace Ulvo {
 
 class D3D12Device;
 
+/// Where a set's descriptors stand. The interface counts them through all ranges; each kind of heap counts its own, and
+/// samplers that belong to the layout are in none.
+class D3D12DescriptorPlaces {
+public:
+    explicit D3D12DescriptorPlaces(const RenderDescriptorSetDesc& desc);
+
+    struct Place {
+        RenderDescriptorRangeType type; // UNKNOWN when there is none
+        uint32_t slot;
+    };
+    Place find(uint32_t descriptorIndex) const;
+
+    uint32_t viewCount = 0;
+    uint32_t samplerCount = 0;
+
+private:
+    std::vector<Place> places; // of a boundless range the first one
+};
+
 /// Written before it's bound, not while a list that binds it runs.
 class D3D12DescriptorSet final : public RenderDescriptorSet {
 public:
@@ -24,26 +43,7 @@ public:
                                   const RenderAccelerationStructure* accelerationStructure) override;
 
     D3D12Device* device;
-
-private:
-    /// The interface counts descriptors through all ranges. Each kind of heap counts its own, and samplers that belong
-    /// to the layout are in none.
-    struct Descriptor {
-        RenderDescriptorRangeType type;
-        uint32_t slot;
-    };
-    struct Contents {
-        explicit Contents(const RenderDescriptorSetDesc& desc);
-
-        std::vector<Descriptor> descriptors; // of a boundless range the first one
-        uint32_t viewCount = 0;
-        uint32_t samplerCount = 0;
-    };
-    Descriptor find(uint32_t descriptorIndex) const;
-
-    const Contents contents;
-
-public:
+    const D3D12DescriptorPlaces places;
     D3D12DescriptorRun views;
     D3D12DescriptorRun samplers;
 };

@@ -59,14 +59,12 @@ void D3D12Device::consider(const ComPtr<IDXGIAdapter1>& candidate) {
     if (FAILED(ask(D3D12_FEATURE_D3D12_OPTIONS5, options5))) options5 = {};
 
     d3d = made;
-    adapter = candidate;
-    shaderModel = model.HighestShaderModel;
     const std::string name = textFromD3D12(adapterDesc.Description);
     description = {.name = name.empty() ? "Unknown" : name,
                    .vendor = adapterDesc.VendorId,
                    .dedicatedVideoMemory = adapterDesc.DedicatedVideoMemory};
     LARGE_INTEGER driverVersion;
-    if (SUCCEEDED(adapter->CheckInterfaceSupport(IID_IDXGIDevice, &driverVersion)))
+    if (SUCCEEDED(candidate->CheckInterfaceSupport(IID_IDXGIDevice, &driverVersion)))
         description.driverVersion = uint64_t(driverVersion.QuadPart);
     capabilities = {.raytracing = options5.RaytracingTier >= D3D12_RAYTRACING_TIER_1_0,
                     .raytracingStateUpdate = options5.RaytracingTier > D3D12_RAYTRACING_TIER_1_0,

@@ -46,8 +46,6 @@ public:
 
     ComPtr<ID3D12Device8> d3d;
     D3D12Interface* interface;
-    ComPtr<IDXGIAdapter1> adapter;
-    D3D_SHADER_MODEL shaderModel{}; // the highest one
     std::unique_ptr<D3D12DescriptorHeap> viewHeap, samplerHeap, colorTargetHeap, depthTargetHeap;
     /// Both empty, for ray-tracing pipelines; null without ray tracing.
     std::unique_ptr<D3D12PipelineLayout> rtDummyGlobalLayout, rtDummyLocalLayout;

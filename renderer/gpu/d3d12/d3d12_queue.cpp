@@ -20,7 +20,7 @@ D3D12CommandFence::D3D12CommandFence(D3D12Device* device) : d3d(createFence(devi
 
 D3D12CommandSemaphore::D3D12CommandSemaphore(D3D12Device* device) : d3d(createFence(device)) {}
 
-D3D12CommandQueue::D3D12CommandQueue(D3D12Device* device, RenderCommandListType type) : device(device), type(type) {
+D3D12CommandQueue::D3D12CommandQueue(D3D12Device* device, RenderCommandListType type) : device(device) {
     if (type == RenderCommandListType::UNKNOWN) return;
     const D3D12_COMMAND_QUEUE_DESC desc{.Type = commandListTypeToD3D12(type)};
     succeeded(device->d3d->CreateCommandQueue(&desc, IID_ID3D12CommandQueue, &d3d), "CreateCommandQueue");

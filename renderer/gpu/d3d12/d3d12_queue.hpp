@@ -38,7 +38,6 @@ public:
 
     ComPtr<ID3D12CommandQueue> d3d; // null for an unknown type
     D3D12Device* device;
-    RenderCommandListType type;
 };
 
 } // namespace Ulvo

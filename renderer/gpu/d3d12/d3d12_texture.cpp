@@ -55,7 +55,7 @@ D3D12Texture::D3D12Texture(D3D12Device* device, const RenderTextureDesc& desc) :
 }
 
 D3D12Texture::D3D12Texture(D3D12Device* device, ComPtr<ID3D12Resource> resource, const RenderTextureDesc& desc)
-    : d3d(std::move(resource)), device(device), desc(desc), layout(RenderTextureLayout::PRESENT) {
+    : d3d(std::move(resource)), device(device), desc(desc) {
     createTargetViews();
 }
 

@@ -28,7 +28,6 @@ public:
     D3D12Device* device;
     RenderTextureDesc desc;
     D3D12_RESOURCE_STATES resourceStates = D3D12_RESOURCE_STATE_COMMON; // since its last barrier
-    RenderTextureLayout layout = RenderTextureLayout::UNKNOWN;          // since then as well
 
 private:
     void createTargetViews();

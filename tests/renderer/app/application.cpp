@@ -34,6 +34,8 @@ TEST(SetupResults, AreToldWithAMessage) {
         const char* message;
     } cases[] = {{"Metal", GraphicsAPI::Metal, nullptr, SetupResult::UnsupportedGraphicsAPI,
                   "Metal is not supported on this platform. Please select a different Graphics API.\n"},
+                 {"Direct3D 12", GraphicsAPI::D3D12, nullptr, SetupResult::UnsupportedGraphicsAPI,
+                  "D3D12 is not supported on this platform. Please select a different Graphics API.\n"},
                  {"unknown API", GraphicsAPI(7), nullptr, SetupResult::UnsupportedGraphicsAPI,
                   "Unknown Graphics API specified in configuration.\n"},
                  {"no driver", GraphicsAPI::Vulkan, "/nowhere.json", SetupResult::GraphicsAPIFailed,

@@ -113,6 +113,7 @@ protected:
     }
     void TearDown() override {
         commands.reset();
+        list.Reset();
         worker.reset();
         TearDownTestSuite();
         unsetenv("KESTRUN_TEST_GPU");
@@ -142,6 +143,28 @@ TEST_F(D3D12, DescriptorsComeFromTheShortestRunWithRoom) {
     heap.free(50, 10);
     EXPECT_EQ(heap.allocate(80), 20u) << "neighbours are one run again";
     EXPECT_EQ(heap.allocate(1), heap.none);
+}
+
+TEST_F(D3D12, DescriptorsAreCountedByHeap) {
+    using enum RenderDescriptorRangeType;
+    const auto sampler = device->createSampler({});
+    const RenderSampler* const immutable = sampler.get();
+    const RenderDescriptorRange ranges[] = {{.type = SAMPLER, .immutableSampler = &immutable},
+                                            {.type = CONSTANT_BUFFER, .count = 2},
+                                            {.type = SAMPLER, .count = 2},
+                                            {.type = TEXTURE, .count = 8192}};
+    const D3D12DescriptorPlaces places({ranges, 4, true, 3});
+    EXPECT_EQ(places.viewCount, 5u);
+    EXPECT_EQ(places.samplerCount, 2u);
+    const struct {
+        RenderDescriptorRangeType type;
+        uint32_t slot;
+    } expected[] = {{UNKNOWN, 0}, {CONSTANT_BUFFER, 0}, {CONSTANT_BUFFER, 1}, {SAMPLER, 0}, {SAMPLER, 1},
+                    {TEXTURE, 2}, {TEXTURE, 3},         {TEXTURE, 4},         {UNKNOWN, 5}};
+    for (uint32_t i = 0; i < std::size(expected); ++i) {
+        EXPECT_EQ(places.find(i).type, expected[i].type) << i;
+        EXPECT_EQ(places.find(i).slot, expected[i].slot) << i;
+    }
 }
 
 TEST_F(D3D12, StatesOfBuffers) {

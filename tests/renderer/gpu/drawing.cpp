@@ -555,8 +555,8 @@ TEST_F(Drawing, DispatchesAndCopiesAmongDraws) {
         commands.setComputeDescriptorSet(set.get(), 0);
         bindTarget(framebuffer, target.get());
         commands.clearColor();
+        bind(pipeline, vertices.get()); // for good
         const auto drawAt = [&](int32_t x) {
-            bind(pipeline, vertices.get());
             setArea(x, 0, 1, 1);
             commands.drawInstanced(4, 1, 0, 0);
         };

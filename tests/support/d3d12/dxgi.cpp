@@ -145,6 +145,8 @@ struct Factory final : Counted<RefusingDXGIFactory4> {
 
 } // namespace
 
+uint32_t countObjects() { return objectCount; }
+
 std::unique_ptr<RenderInterface> createInterface() { return CreateD3D12Interface(RenderShaderFormat::SPIRV); }
 
 } // namespace layer

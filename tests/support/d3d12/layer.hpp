@@ -9,4 +9,7 @@ namespace layer {
 /// of Vulkan's validation layer.
 std::unique_ptr<Ulvo::RenderInterface> createInterface();
 
+/// How many objects of Direct3D 12 somebody still holds.
+uint32_t countObjects();
+
 } // namespace layer

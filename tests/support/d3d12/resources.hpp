@@ -15,11 +15,13 @@ using namespace Ulvo;
 /// Tells of something that Direct3D 12 doesn't allow.
 void complain(const char* what);
 
+inline std::atomic<uint32_t> objectCount = 0;
+
 /// Counts the references of an object of Direct3D 12.
 template <class Base> struct Counted : Base {
-    Counted() = default;
+    Counted() { ++objectCount; }
     Counted(const Counted&) = delete;
-    virtual ~Counted() = default; // after the interface's own calls in the table of virtual functions
+    virtual ~Counted() { --objectCount; } // after the interface's own calls in the table of virtual functions
 
     HRESULT QueryInterface(const IID&, void** object) override {
         AddRef();
