@@ -229,11 +229,11 @@ std::string quits(double seconds) {
 
 TEST_F(FrontEndWalk, ComesBackFromEachEntryOfTheMenu) {
     const std::string script = "start@1,start@2,a@3.8,start@5," + quits(7.4) + // a new game, without its first scene
-                               "start@13,dd@13.3,a@13.6,a@13.9,b@15.8,"        // players against each other
-                               "dd@16.1,a@16.4,b@17.4,"                        // the options
-                               "dd@18.9,a@19.2," +                             // training
-                               quits(21.5);
-    EXPECT_EQ(states(script.c_str(), 27), "6 4 9 10 11 36 12 13 map0 10 12 22 16 30 22 12 15 12 17 map81 10");
+                               "start@13,dd@13.3,a@13.6,a@13.9,b@15.8,b@16.8," // players against each other
+                               "dd@17.9,a@18.2,b@19.2,"                        // the options
+                               "dd@20.7,a@21," +                               // training
+                               quits(23.3);
+    EXPECT_EQ(states(script.c_str(), 29), "6 4 9 10 11 36 12 13 map0 10 12 22 16 30 22 12 15 12 17 map81 10");
 }
 
 // --- saved games -----------------------------------------------------------------------------------------------------
