@@ -1,4 +1,4 @@
-/// What the player can set, as one table: "settings.json", the menus and the README's table all follow it.
+/// What the player can set, as one table: "settings.json", the menus and the table in docs/settings.md all follow it.
 ///
 /// A new setting is a field of one of the records and a row in settings.cpp. Every setting is a choice between names,
 /// and takes effect at once.

@@ -151,7 +151,7 @@ TEST_F(SettingsFile, IsLeftAloneWhenItHoldsNoObject) {
     }
 }
 
-/// The README's table, with one line for all rows that share their help. The default is bold.
+/// The table in docs/settings.md, with one line for all rows that share their help. The default is bold.
 static std::string describe_settings() {
     std::string table = "| name | what it does | values |\n|---|---|---|\n", names;
     const auto add = [&](const Setting& setting, const Setting* next) {
@@ -172,9 +172,9 @@ static std::string describe_settings() {
     return table;
 }
 
-TEST_F(SettingsFile, IsExplainedInTheReadme) {
+TEST_F(SettingsFile, IsExplained) {
     const std::string table = describe_settings();
-    EXPECT_NE(read_text_file(KESTRUN_SOURCE_FOLDER "/README.md").find(table), std::string::npos)
-        << "The README's table should be:\n"
+    EXPECT_NE(read_text_file(KESTRUN_SOURCE_FOLDER "/docs/settings.md").find(table), std::string::npos)
+        << "The table in docs/settings.md should be:\n"
         << table;
 }
