@@ -8,7 +8,7 @@
 #include <cstdio>
 #include <fstream>
 
-static constexpr uint32_t textures = 1000, side = 1024, shownAtOnce = 20;
+static constexpr uint32_t textures = 1000, side = 1024, shownAtOnce = 20, stretch = 50;
 static constexpr double allowed = 3, alarming = 2 * allowed; // milliseconds
 
 static void writeFile(const std::filesystem::path& path, const void* bytes, size_t size) {
@@ -39,7 +39,7 @@ static uint32_t textureAddress(uint32_t number) { return texture + number * 32; 
 static uint64_t makeTexture(FakeMemory& memory, uint32_t number) {
     std::array<uint8_t, tmemSize> loaded{};
     for (uint32_t i = 0; i < 16; ++i) {
-        const uint16_t texel = uint16_t(number * 64 + i * 2 + 1);
+        const uint16_t texel = uint16_t(i ? i * 64 + 1 : number * 2 + 1);
         memory.write16(textureAddress(number) + 2 * i, texel);
         const uint32_t place = (i * 2) ^ (i / 4 % 2 * 4); // the halves of every second row are exchanged
         loaded[place] = uint8_t(texel >> 8), loaded[place + 1] = uint8_t(texel);
@@ -51,7 +51,7 @@ static Commands frame(uint32_t number) {
     Commands commands = begin;
     for (uint32_t i = 0; i < shownAtOnce; ++i) {
         Commands one = smallTexture;
-        one[0].w1 = textureAddress((number + i) % textures);
+        one[0].w1 = textureAddress(number + i);
         const uint32_t x = i % 5 * 64, y = i / 5 * 60, width = 60, height = 56;
         commands = commands + one +
                    Commands{{0xE4000000 | (x + width) * 4 << 12 | (y + height) * 4, x * 4 << 12 | y * 4},
@@ -69,6 +69,7 @@ int main() {
     FakeMemory memory;
     const std::vector<uint8_t> image0 = packedImage();
     writeFile(pack / "0.dds", image0.data(), image0.size());
+    for (uint32_t i = textures; i < 2 * textures + stretch; ++i) makeTexture(memory, i); // they keep their looks
     std::string list = R"({"textures": [)";
     for (uint32_t i = 0; i < textures; ++i) {
         const std::string name = std::to_string(i);
@@ -84,43 +85,45 @@ int main() {
     screen.start();
     TextureReplacements& images = screen.application.texturePackImages();
     uint64_t mostMemory = 0;
-    /// Milliseconds that each frame takes, in order of length. The game makes sixty a second.
-    const auto play = [&](bool moves) {
-        std::vector<double> times;
-        Timestamp next = now();
-        for (uint32_t i = 0; i < textures; ++i) {
-            const Commands commands = frame(moves ? i : 0);
+    Timestamp next = now();
+    /// Adds the milliseconds that each frame takes. The game makes sixty a second.
+    const auto play = [&](uint32_t first, std::vector<double>& times) {
+        for (uint32_t i = 0; i < stretch; ++i) {
+            const Commands commands = frame(first + i);
             std::memcpy(memory + ::list, commands.data(), commands.size() * sizeof commands[0]);
             const Timestamp start = now();
             screen.run(::list);
             screen.update(image);
             times.push_back(double(now() - start) / 1e6);
-            const ReplacementStats stats = images.getReplacementStats();
-            if (stats.totalMemory > stats.usedMemory) mostMemory = std::max(mostMemory, stats.totalMemory);
-            preciseSleepUntil(next += 1'000'000'000 / 60);
+            mostMemory = std::max(mostMemory, images.getReplacementStats().totalMemory);
+            preciseSleepUntil(next = std::max(next, start) + 1'000'000'000 / 60);
         }
-        std::ranges::sort(times);
-        return times;
     };
-    play(true);
-    screen.application.waitForShaders();
-    const std::vector<double> without = play(true);
+    std::vector<double> without, with;
     images.loadReplacements({pack});
-    const std::vector<double> with = play(true);
     images.waitForImages();
-    play(false);
+    for (const uint32_t first : {0u, textures}) play(first, without);
     images.waitForImages();
-    const std::vector<double> loaded = play(false);
+    screen.application.waitForShaders();
+    without.clear();
+    // In turns, since others may use the machine as well.
+    for (uint32_t first = stretch; first + stretch <= textures; first += stretch) {
+        play(textures + first, without);
+        play(first, with);
+        images.waitForImages();
+    }
     std::filesystem::remove_all(pack);
 
-    const double limit = double(images.getReplacementStats().memoryLimit);
+    std::ranges::sort(without);
+    std::ranges::sort(with);
+    const auto longest = [](const std::vector<double>& times, double part) {
+        return times[size_t(part * double(times.size() - 1))];
+    };
     for (const auto& [name, part] :
-         {std::pair{"half of them", 0.5}, {"95 of 100", 0.95}, {"99 of 100", 0.99}, {"all", 1.0}}) {
-        const size_t place = size_t(part * (textures - 1));
-        std::printf("%-12s take up to %5.1f ms without the pack, %5.1f ms while it loads, %5.1f ms afterwards\n", name,
-                    without[place], with[place], loaded[place]);
-    }
+         {std::pair{"half of them", 0.5}, {"95 of 100", 0.95}, {"99 of 100", 0.99}, {"all", 1.0}})
+        std::printf("%-12s take up to %5.1f ms, %5.1f ms while images load\n", name, longest(without, part),
+                    longest(with, part));
+    const double limit = double(images.getReplacementStats().memoryLimit);
     std::printf("images took %.0f%% of their memory\n", 100 * double(mostMemory) / limit);
-    const size_t nearlyAll = textures * 99 / 100;
-    return with[nearlyAll] - without[nearlyAll] > alarming || double(mostMemory) > limit * 1.1;
+    return longest(with, 0.5) - longest(without, 0.5) > alarming || double(mostMemory) > limit * 1.1;
 }

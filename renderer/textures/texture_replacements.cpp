@@ -196,8 +196,7 @@ std::shared_ptr<Texture> TextureReplacements::loadImage(const Pack& pack, const 
 
 void TextureReplacements::streamLoop() {
     setCurrentThreadName("Ulvo Stream");
-    // Without a GPU the drawing needs the processor more than the images do.
-    setCurrentThreadPriority(device.getDescription().isProcessor ? 0 : 2);
+    setCurrentThreadPriority(2); // no lower: drawing waits for the locks that it holds
     RenderWorker worker(&device, "Ulvo Stream Worker", RenderCommandListType::DIRECT);
     std::unique_lock lock(requestMutex);
     while (true) {
