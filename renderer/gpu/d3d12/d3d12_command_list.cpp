@@ -45,6 +45,7 @@ void D3D12CommandList::end() {
     activeComputePipelineLayout = activeGraphicsPipelineLayout = nullptr;
     activeComputePipeline = nullptr;
     activeGraphicsPipeline = nullptr;
+    activeRaytracingPipeline = nullptr;
     usedPipeline = nullptr;
     activeTopology = D3D_PRIMITIVE_TOPOLOGY_UNDEFINED;
     hasIndices = activeSamplePositions = descriptorHeapsSet = false;
@@ -74,9 +75,7 @@ void D3D12CommandList::setPipeline(const RenderPipeline* pipeline) {
         activeGraphicsPipeline = isValid ? static_cast<const D3D12GraphicsPipeline*>(pipeline) : nullptr;
         break;
     case D3D12Pipeline::Type::Raytracing:
-        usedPipeline = nullptr;
-        if (isValid)
-            d3d->SetPipelineState1(static_cast<const D3D12RaytracingPipeline&>(d3d12Pipeline).stateObject.Get());
+        activeRaytracingPipeline = isValid ? static_cast<const D3D12RaytracingPipeline*>(pipeline) : nullptr;
     }
 }
 
@@ -225,6 +224,9 @@ void D3D12CommandList::dispatch(uint32_t groupCountX, uint32_t groupCountY, uint
 void D3D12CommandList::traceRays(uint32_t width, uint32_t height, uint32_t depth,
                                  RenderBufferReference shaderBindingTable,
                                  const RenderShaderBindingGroupsInfo& groupsInfo) {
+    if (!activeRaytracingPipeline) return;
+    d3d->SetPipelineState1(activeRaytracingPipeline->stateObject.Get());
+    usedPipeline = nullptr;
     const D3D12_GPU_VIRTUAL_ADDRESS table = getAddress(shaderBindingTable);
     const auto region = [table](const RenderShaderBindingGroupInfo& group) {
         const D3D12_GPU_VIRTUAL_ADDRESS address = table + group.offset + uint64_t(group.startIndex) * group.stride;

@@ -12,6 +12,7 @@ class D3D12Device;
 class D3D12Framebuffer;
 class D3D12GraphicsPipeline;
 class D3D12PipelineLayout;
+class D3D12RaytracingPipeline;
 class D3D12Texture;
 
 /// Direct3D 12 wants to know the sample positions of a depth texture whenever it is drawn to, copied or brought to
@@ -87,7 +88,8 @@ private:
     const D3D12PipelineLayout* activeGraphicsPipelineLayout = nullptr;
     const D3D12ComputePipeline* activeComputePipeline = nullptr;
     const D3D12GraphicsPipeline* activeGraphicsPipeline = nullptr;
-    ID3D12PipelineState* usedPipeline = nullptr; // one of them: Direct3D 12 remembers only the last
+    const D3D12RaytracingPipeline* activeRaytracingPipeline = nullptr;
+    ID3D12PipelineState* usedPipeline = nullptr; // Direct3D 12 remembers only the last of them
     D3D12_PRIMITIVE_TOPOLOGY activeTopology = D3D_PRIMITIVE_TOPOLOGY_UNDEFINED;
     bool hasIndices = false;
     bool activeSamplePositions = false; // the framebuffer's are set since it was bound

@@ -38,6 +38,7 @@ struct NotingList final : layer::Counted<layer::RefusingD3D12GraphicsCommandList
         footprint = src->PlacedFootprint.Footprint;
         notes.push_back("copy");
     }
+    void SetPipelineState1(ID3D12StateObject* pipeline) override { rayPipeline = pipeline; }
     void DispatchRays(const D3D12_DISPATCH_RAYS_DESC* desc) override { rays = *desc; }
     void
     BuildRaytracingAccelerationStructure(const D3D12_BUILD_RAYTRACING_ACCELERATION_STRUCTURE_DESC* desc, UINT,
@@ -47,6 +48,7 @@ struct NotingList final : layer::Counted<layer::RefusingD3D12GraphicsCommandList
 
     std::vector<std::string> notes;
     D3D12_SUBRESOURCE_FOOTPRINT footprint{};
+    ID3D12StateObject* rayPipeline = nullptr;
     D3D12_DISPATCH_RAYS_DESC rays{};
     D3D12_BUILD_RAYTRACING_ACCELERATION_STRUCTURE_DESC build{};
 };
@@ -325,7 +327,9 @@ TEST_F(D3D12, RaysAreTracedWithWhatTheTableSays) {
     EXPECT_EQ(argument, static_cast<const D3D12DescriptorSet&>(*set).views.gpuHandle().ptr);
 
     table.groups.hitGroup.startIndex = 1;
+    commands->setPipeline(pipeline.get());
     commands->traceRays(8, 8, 1, reference, table.groups);
+    EXPECT_EQ(list->rayPipeline, raytracing.stateObject.Get());
     EXPECT_EQ(list->rays.HitGroupTable.StartAddress, getAddress(reference) + 128);
     EXPECT_EQ(list->rays.MissShaderTable.StartAddress, 0u);
     EXPECT_EQ(list->rays.RayGenerationShaderRecord.SizeInBytes, 64u);
