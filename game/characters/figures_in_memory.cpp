@@ -5,7 +5,7 @@
 #include "game/game_state.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/system/cartridge_faults.hpp"
-#include "game/system/decompressor.hpp"
+#include "game/system/cartridge_reads.hpp"
 #include "game/world/character_kinds.hpp"
 
 #include <array>
@@ -23,14 +23,6 @@ bool is_sound(const CartridgeRange& block, u32 room) {
     return block.start.value() <= block.end.value() && block.size() <= room;
 }
 
-/// Reads a packed block and unpacks it up to an end. Returns the size, or nothing when it doesn't fit.
-std::optional<u32> unpack(const CartridgeRange& block, u32 to, u32 end) {
-    if (!is_sound(block, common_models - packed_block.address) || to >= end) return {};
-    rom_read_chunked(block.start, packed_block, block.size());
-    unpacked_size = decompress_block(packed_block, block.size(), Ptr<u8>(to), end - to);
-    return unpacked_size;
-}
-
 struct Sizes {
     u32 plain = 0, a = 0, b = 0;
 
@@ -45,7 +37,8 @@ std::optional<Sizes> measure(u8 kind, bool with_packed, u32 room, u32 end) {
     if (kind >= character_kind_count || !is_sound(figure_blocks_7[kind], end - room)) return {};
     Sizes sizes{figure_blocks_7[kind].size()};
     if (!with_packed) return sizes;
-    const std::optional<u32> a = unpack(figure_blocks_9[kind], room, end), b = unpack(figure_blocks_8[kind], room, end);
+    const std::optional<u32> a = rom_unpack(figure_blocks_9[kind], room, end),
+                             b = rom_unpack(figure_blocks_8[kind], room, end);
     if (!a || !b) return {};
     sizes.a = *a;
     sizes.b = *b;
@@ -108,8 +101,8 @@ void resident_load_data() {
         rom_read_chunked(block.start, Ptr<u8>(plain), block.size());
         plain += block.size();
         if (resident_group_claim(kind)) {
-            a += unpack(figure_blocks_9[kind], a, figures_end).value_or(0);
-            b += unpack(figure_blocks_8[kind], b, figures_end).value_or(0);
+            a += rom_unpack(figure_blocks_9[kind], a, figures_end).value_or(0);
+            b += rom_unpack(figure_blocks_8[kind], b, figures_end).value_or(0);
         }
         resident_plain_ptr[i + 1] = plain;
         resident_a_ptr[s32(i) + 1] = a;
@@ -139,8 +132,8 @@ void load_screen_data(Ptr<Character> character, s32 place) {
     character->segment_9 = sizes->a_start(start);
     character->segment_8 = sizes->b_start(start);
     rom_read_chunked(figure_blocks_7[kind].start, Ptr<u8>(start), sizes->plain);
-    unpack(figure_blocks_9[kind], character->segment_9, end);
-    unpack(figure_blocks_8[kind], character->segment_8, end);
+    rom_unpack(figure_blocks_9[kind], character->segment_9, end);
+    rom_unpack(figure_blocks_8[kind], character->segment_8, end);
     wear_models(*character, sizes->plain);
     character_records_refresh();
 }

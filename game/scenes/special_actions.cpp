@@ -164,10 +164,7 @@ void change_player(const Character& player, s32 action) {
 // --- the rest --------------------------------------------------------------------------------------------------------
 
 /// Scenes may load over the images of effects.
-void load_effect_images() {
-    const CartridgeRange& images = *effect_images_of_scenes;
-    rom_read_packed(images.start, Ptr<u8>(effect_images_start), images.size());
-}
+void load_effect_images() { rom_unpack(*effect_images_of_scenes, effect_images_start, effect_images_end); }
 
 bool change_place(s32 action) {
     switch (action) {

@@ -5,7 +5,7 @@
 #include "game/graphics/frame.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/stage/stages.hpp"
-#include "game/system/decompressor.hpp"
+#include "game/system/cartridge_reads.hpp"
 #include "game/versus/match_settings.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/map_tables.hpp"
@@ -24,10 +24,7 @@ constexpr u32 figures_start = 0x8025CA00, sounds_start = 0x80362400;
 // --- packed blocks ---------------------------------------------------------------------------------------------------
 
 void unpack(const CartridgeRange& block, u32 to) {
-    constexpr u32 room = common_models - packed_block.address;
-    if (block.size() > room) refuse("its textures are damaged");
-    rom_read_chunked(block.start, packed_block, block.size());
-    unpacked_size = decompress_block(packed_block, block.size(), Ptr<u8>(to), sounds_start - to);
+    if (!rom_unpack(block, to, sounds_start)) refuse("its textures are damaged");
 }
 
 /// The kinds share out the memory for packed blocks in four ways.
@@ -114,7 +111,7 @@ void stage_load() {
             return;
         }
         unpack(shared_blocks[0], effect_images_start);
-        unpack(shared_blocks[1], 0x802C8400);
+        unpack(shared_blocks[1], effect_images_end);
         if (!game_mode_bits.has(event_is_updated)) load_figures(kind);
         load_packed_blocks(set, kind);
         load_plain_blocks(set, kind);

@@ -19,7 +19,8 @@ inline constexpr GlobalArray<0x80116A90, u8, stage_set_count> stage_kinds; // of
 inline constexpr GlobalArray<0x80104570, CartridgeRange, stage_set_count> set_models;   // plain, segment 3
 inline constexpr GlobalArray<0x801046B8, CartridgeRange, stage_set_count> set_textures; // packed
 inline constexpr GlobalArray<0x80104868, CartridgeRange, 2> shared_blocks;              // packed, for all sets
-inline constexpr u32 effect_images_start = 0x802A4A00; // where the first one is unpacked
+// Where the first one is unpacked.
+inline constexpr u32 effect_images_start = 0x802A4A00, effect_images_end = 0x802C8400;
 
 /// The blocks of a kind of stage: each has a table with a row for each kind.
 enum KindBlock : u32 {

@@ -1,5 +1,6 @@
 #include "game/system/cartridge_reads.hpp"
 
+#include "game/system/cartridge_faults.hpp"
 #include "game/system/decompressor.hpp"
 #include "game/system/os_shorthand.hpp"
 
@@ -43,6 +44,16 @@ void rom_read_chunked(CartridgeOffset from, Ptr<u8> to, u32 bytes) {
 void rom_read_packed(CartridgeOffset from, Ptr<u8> to, u32 packed_size) {
     rom_read_chunked(from, packed_block, packed_size);
     unpacked_size = decompress_block(packed_block, packed_size, to);
+}
+
+std::optional<u32> rom_unpack(const CartridgeRange& block, u32 to, u32 end) {
+    const CartridgeOffset start = block.start;
+    if (block.end.value() < start || block.size() > packed_block_room || to >= end) return {};
+    rom_read_chunked(start, packed_block, block.size());
+    unpacked_size = decompress_block(packed_block, block.size(), Ptr<u8>(to), end - to);
+    if (!decompressed_all())
+        report_cartridge_fault("the packed block at 0x%06X is damaged, or larger than its room", start.value);
+    return unpacked_size;
 }
 
 extern const std::span<const RoutineEntry> cartridge_read_routines{

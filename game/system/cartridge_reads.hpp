@@ -4,6 +4,8 @@
 #include "guest/routine.hpp"
 #include "libtrelix/cartridge.hpp"
 
+#include <optional>
+
 namespace game {
 
 inline constexpr Global<0x801BF7E0, Ptr<CartridgeHandle>> cartridge_handle;
@@ -33,7 +35,11 @@ GUEST_ROUTINE(0x80052410, rom_read_chunked);
 /// Reads a packed block and unpacks it.
 void rom_read_packed(CartridgeOffset from, Ptr<u8> to, u32 packed_size);
 GUEST_ROUTINE(0x8005230C, rom_read_packed);
-inline constexpr Ptr<u8> packed_block(0x80211300);      // where it waits to be unpacked
+/// The same for blocks that a table names: whatever they hold, nothing is written from the end on. Returns the size, or
+/// nothing when it can't be such a block.
+std::optional<u32> rom_unpack(const CartridgeRange& block, u32 to, u32 end);
+inline constexpr Ptr<u8> packed_block(0x80211300); // where it waits to be unpacked
+inline constexpr u32 packed_block_room = 0x18700;
 inline constexpr Global<0x801390B8, u32> unpacked_size; // of the last one
 
 } // namespace game

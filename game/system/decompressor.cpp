@@ -11,6 +11,7 @@ struct Limits {
     u32 source_end = memory_end, destination_end = memory_end;
 };
 constinit thread_local Limits limits;
+constinit thread_local bool were_kept = true;
 
 /// The window, and where the next byte goes into it.
 struct Window {
@@ -53,11 +54,13 @@ s32 decompress_run(Ptr<Decompressor> state) {
 u32 decompress_block(Ptr<u8> packed, u32 packed_size, Ptr<u8> destination, u32 room) {
     const Restore<Limits> outer(
         limits, {std::min(packed.address + packed_size, memory_end), std::min(destination.address + room, memory_end)});
+    were_kept = true;
     const Local<Decompressor> state;
     decompress_init(state, packed, destination);
     decompress_run(state);
     return u32(state->destination - destination);
 }
+bool decompressed_all() { return were_kept; }
 
 u32 decompress_read_bit(Ptr<Decompressor> state) {
     const u8 bit = state->next_bit;
@@ -73,13 +76,19 @@ u32 decompress_read_bits(Ptr<Decompressor> state, u32 count) {
 
 u8 decompress_fetch_byte(Ptr<Decompressor> state) {
     const Ptr<u8> source = state->source;
-    if (source.address >= limits.source_end) return 0; // zeros end the stream
+    if (source.address >= limits.source_end) {
+        were_kept = false;
+        return 0; // zeros end the stream
+    }
     state->source = source + 1;
     return *source;
 }
 Ptr<u8> decompress_put_byte(u8 byte, Ptr<Decompressor> state) {
     const Ptr<u8> destination = state->destination;
-    if (destination.address >= limits.destination_end) return destination;
+    if (destination.address >= limits.destination_end) {
+        were_kept = false;
+        return destination;
+    }
     *destination = byte;
     return state->destination = destination + 1;
 }
