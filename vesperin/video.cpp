@@ -36,6 +36,12 @@ const VideoMode placeholder_mode{{
     0x00000280, 0x00000400, 0x002501FF, 0x000E0204, 0x00000002,                         // second field
 }};
 
+void reset_vi() {
+    const std::scoped_lock lock(mutex);
+    current = next = {};
+    retraces_left = 1;
+}
+
 void set_vi_mode(Ptr<VideoMode> mode) {
     const std::scoped_lock lock(mutex);
     next.mode = &*mode;

@@ -61,6 +61,9 @@ struct ViRegisters {
 };
 static_assert(sizeof(ViRegisters) == 14 * 4);
 
+/// As when the console is switched on: with its memory the last game's mode and queue have gone.
+void reset_vi();
+
 void set_vi_mode(guest::Ptr<VideoMode> mode);
 void set_next_framebuffer(u32 framebuffer);
 void set_vi_black(bool on);

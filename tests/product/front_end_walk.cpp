@@ -19,6 +19,7 @@
 #include "product/scripted_presses.hpp"
 #include "tests/game/game_threads.hpp"
 #include "tests/support/game_screen.hpp"
+#include "tests/support/holdings.hpp"
 #include "tests/support/picture_sheet.hpp"
 #include "tests/support/sample_cartridge.hpp"
 #include "tests/support/steering.hpp"
@@ -63,7 +64,6 @@ protected:
 
     /// As a new program begins, with the files that the last one has left.
     void switch_on() {
-        vesperin::set_placeholder_vi_state(false); // the last game's video mode goes with its memory
         screen.reset();
         threads.reset();
         threads.emplace();
@@ -199,18 +199,26 @@ TEST_F(FrontEndWalk, ShowsLogosTitleAndMenu) {
     EXPECT_EQ(stop, std::end(stops));
 }
 
-// Logos, then the title with its first scene and two demonstrations, then with its second scene, and so on.
+// Logos, then the title with its first scene and two demonstrations, then with its second scene, and so on. Memory and
+// threads are as they were whenever the title comes; in a long run for an hour.
 TEST_F(FrontEndWalk, GoesRoundWhileNobodyPlays) {
-    constexpr double demonstration = 27;
+    constexpr double demonstration = 27, whole_round = 220, hour = 3600;
     std::string round, last;
     double since = 0;
-    play("", 220, [&](double seconds) {
+    std::optional<Holdings> at_first_title;
+    play("", std::getenv("KESTRUN_LONG_TESTS") ? hour : whole_round, [&](double seconds) {
+        GameThreads::started.clear();
         const std::string now = state();
-        if (now == last || round.ends_with(" 6 4 ")) return;
+        if (now == last) return;
         if (last == "map16" || last == "map52") {
             EXPECT_NEAR(seconds - since, demonstration, 1) << last;
         }
-        round += now + ' ';
+        if (now == "10") {
+            const Holdings holdings;
+            if (at_first_title) holdings.expect_as_much_as(*at_first_title);
+            else at_first_title = holdings;
+        }
+        if (!round.ends_with(" 6 4 ")) round += now + ' ';
         last = now;
         since = seconds;
     });

@@ -37,6 +37,7 @@
 struct HeldPad {
     u16 held = 0; // PadButtons
     s8 stick_x = 0, stick_y = 0;
+    bool operator==(const HeldPad&) const = default;
 };
 
 class StagePlay : public GameMachine {

@@ -1,0 +1,123 @@
+/// The whole sample as it was once played: from the title over five maps to the last words.
+///
+/// After a change that is meant a robot plays it anew: KESTRUN_ACCEPT=1 ./test -R Playthroughs
+#include "game/events/event_screens.hpp"
+#include "tests/support/fake_paks.hpp"
+#include "tests/support/holdings.hpp"
+#include "tests/support/recorded_game.hpp"
+#include "tests/support/robot_player.hpp"
+
+#include <gtest/gtest.h>
+
+using namespace game;
+
+namespace {
+
+/// A game that begins with its title.
+struct WholeGame {
+    StagePlay play;
+    const FakePaks paks;
+
+    WholeGame() {
+        // Enemies draw lots by the console's clock: it has to go as it did the last time.
+        guest::replace_routine(routines<osGetCount_trelix>[0],
+                               [](u8*, trelix_context* c) { c->r[2] = s32(frame_counter * 0x9E3779B1u >> 4); });
+        game_mode_request = enter_title;
+        front_end->state = FrontEndState::title_begins;
+    }
+    ~WholeGame() { guest::restore_routine(routines<osGetCount_trelix>[0]); }
+
+    static std::string place() {
+        if (front_end->state == FrontEndState::last_checkpoint) return ""; // he has died
+        if (game_mode_bits.has(mode_title)) return "title";
+        if (game_mode_bits.has(mode_screen)) return current_screen == MenuScreen::stage_results ? "results" : "";
+        if (screen2d_state == EventScreen::all_roll) return "credits";
+        if (!game_mode_bits.has(mode_play)) return "";
+        constexpr const char* difficulties[]{"easy", "normal", "hard"};
+        return std::string(difficulties[stage_progress->difficulty]) + " map " + std::to_string(int(current_map));
+    }
+};
+
+void record(const std::string& path, const RobotPlayer::Choices& choices) {
+    constexpr u32 half_an_hour = 30 * 60 * 30;
+    const auto is_over = [] { return current_map == 62 && front_end->state == FrontEndState::title; };
+    WholeGame game;
+    RobotPlayer robot(game.play, choices);
+    RecordedGame recorded;
+    for (u32 step = 0; step < half_an_hour && !is_over(); ++step) {
+        const HeldPad pad = robot.next();
+        game.play.step(1, pad);
+        recorded.add(pad, WatchedBodies().mark);
+    }
+    ASSERT_TRUE(is_over()) << "the robot doesn't come to the end";
+    recorded.save(path);
+}
+
+std::string path_of(const std::string& name) { return KESTRUN_SOURCE_FOLDER "/tests/game/playthroughs/" + name; }
+
+/// Returns where the recorded game leads, in the order in which it does.
+std::vector<std::string> play_again(const std::string& name, const RobotPlayer::Choices& choices) {
+    const std::string path = path_of(name);
+    if (std::getenv("KESTRUN_ACCEPT")) record(path, choices);
+    WholeGame game;
+    std::vector<std::string> places;
+    const std::string difference = RecordedGame::load(path).play(game.play, [&] {
+        const std::string place = WholeGame::place();
+        if (!place.empty() && (places.empty() || places.back() != place)) places.push_back(place);
+    });
+    EXPECT_EQ(difference, "") << "If that is meant: KESTRUN_ACCEPT=1 ./test -R Playthroughs";
+    return places;
+}
+
+std::vector<std::string> story(const std::string& difficulty) {
+    const std::string map = difficulty + " map ";
+    return {"title",    map + "0", map + "16", "results", map + "17", "results",
+            map + "52", "results", map + "62", "credits", "title"};
+}
+
+} // namespace
+
+TEST(Playthroughs, ComeToTheEnd) { EXPECT_EQ(play_again("in_a_hurry.txt", {}), story("normal")); }
+
+TEST(Playthroughs, ComeToTheEndWithOtherChoices) {
+    // The options, the difficulty, the easiest one, and back.
+    const std::deque<u16> easy{pad_down, pad_down, pad_a, pad_a, pad_a, pad_up, pad_a, pad_b, pad_b, pad_up, pad_up};
+    EXPECT_EQ(play_again("in_no_hurry.txt", {.first_presses = easy, .watches_scenes = true, .saves = false}),
+              story("easy"));
+}
+
+TEST(Playthroughs, NameWhatComesOutOtherwise) {
+    WholeGame game;
+    u32 steps = 0;
+    const std::string difference = RecordedGame::load(path_of("in_a_hurry.txt")).play(game.play, [&] {
+        constexpr u32 yard_is_reached = 200;
+        if (++steps == yard_is_reached) characters[1].position->x += 1;
+    });
+    EXPECT_TRUE(difference.starts_with("In step 199, on map 0, character 1 of kind 3 at ")) << difference;
+}
+
+/// The whole game and back to the title; in a long run as often as it can be played in twenty minutes.
+TEST(Playthroughs, LeaveMemoryAsItWas) {
+    WholeGame game;
+    std::optional<Holdings> before;
+    u32 title_steps = 0, titles = 0;
+    const auto look = [&] {
+        StagePlay::sounds.clear();
+        title_steps = front_end->state == FrontEndState::title ? title_steps + 1 : 0;
+        if (title_steps != 1) return;
+        ++titles;
+        const Holdings now;
+        if (before) now.expect_as_much_as(*before);
+        else before = now;
+    };
+    if (std::getenv("KESTRUN_LONG_TESTS")) {
+        RobotPlayer robot(game.play, {.saves = false});
+        for (u32 step = 0; step < 20 * 60 * 30; ++step) {
+            game.play.step(1, robot.next());
+            look();
+        }
+    } else {
+        RecordedGame::load(path_of("in_a_hurry.txt")).play(game.play, look);
+    }
+    EXPECT_GT(titles, 1);
+}
