@@ -39,6 +39,7 @@ struct Hooks {
     void (*hud_set_element)(s32 element) = [](s32) {};
     void (*hud_set_aim_element)(s32 left) = [](s32) {};
     void (*hud_end_draw)() = [] {};
+    void (*hud_set_edge)(bool right) = [](bool) {}; // for what belongs to an edge of the picture, wherever that is
 };
 
 inline constinit Hooks hooks;

@@ -23,6 +23,7 @@ void install_game_hooks() {
         .hud_set_element = hud_set_element,
         .hud_set_aim_element = hud_set_aim_element,
         .hud_end_draw = hud_end_draw,
+        .hud_set_edge = hud_set_edge,
     };
 }
 

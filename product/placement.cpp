@@ -151,6 +151,8 @@ void hud_set_aim_element(s32 x) {
     else place(x * pixel < width / 2 ? left : right);
 }
 
+void hud_set_edge(bool right) { place(right ? Placement{right_edge, -width} : Placement{left_edge, 0}); }
+
 void hud_end_draw() {
     if (log_wanted()) log_element(no_element);
     place(middle);

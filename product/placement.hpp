@@ -17,6 +17,9 @@ namespace kestrun {
 void hud_begin_draw();
 void hud_end_draw();
 
+/// What follows keeps its distance from the picture's left or right edge.
+void hud_set_edge(bool right);
+
 /// Before each element, by its number, and before each line of a gun sight, by its left end.
 void hud_set_element(s32 element);
 void hud_set_aim_element(s32 left);

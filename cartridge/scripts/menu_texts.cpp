@@ -17,7 +17,7 @@ page charges told
 page quiet_gun told
   A quiet hand gun
 page lamp told
-  A lamp
+  A lamp. Light it under THINGS.
 page repeater told
   A repeater
 page scatter_gun told

@@ -22,8 +22,10 @@ page over_the_keep odo
   the gate isn't empty tonight.
 page before_the_lamps wren
   I'll be back before the lamps are out.
+page how_to_fight told
+  R aims, A fires, B reloads.
 page dry_feet told
-  The far shore. The hall lies ahead.
+  The hall lies ahead. A opens it.
 
 script news
   when minutes 0
@@ -58,6 +60,7 @@ script news
     fade in
   end
   music of_stage
+  say 5s how_to_fight
 
 script over_the_ford = 2
   when in_zone 2

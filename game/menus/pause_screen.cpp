@@ -4,6 +4,7 @@
 #include "game/events/commands.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/hooks.hpp"
 #include "game/hud/area_map.hpp"
 #include "game/hud/display.hpp"
 #include "game/hud/life_bars.hpp"
@@ -440,8 +441,12 @@ void main_screen_draw(Ptr<ObjectSlot>) {
         sprite_draw_at(list, model_ground, 144, 57);
     }
     if (page != Page::menu_screens) {
+        hooks.hud_begin_draw();
+        hooks.hud_set_edge(false);
         panel_draw_stretched_a(0, 0, 200, screen_height, 8, 41, 41, 255);
+        hooks.hud_set_edge(true);
         panel_draw_stretched_a(250, 0, 200, screen_height, 66, 7, 7, 255);
+        hooks.hud_end_draw();
         if (frame_alpha != 255) frame_draw_teal();
     }
     if (frame_alpha != 0 && is_between(page, Page::top, Page::figures)) {

@@ -9,7 +9,6 @@
 #include "game/effects/cloth.hpp"
 #include "game/effects/lamps.hpp"
 #include "game/game_state.hpp"
-#include "game/versus/pointer_arrow.hpp"
 #include "game/player/gait.hpp"
 #include "game/player/player_update.hpp"
 #include "game/player/reloading.hpp"
@@ -18,6 +17,7 @@
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/versus/match_settings.hpp"
+#include "game/versus/pointer_arrow.hpp"
 #include "game/weapons/aim_line.hpp"
 #include "game/weapons/flame_stream.hpp"
 #include "game/weapons/hand/attachments.hpp"
@@ -196,7 +196,7 @@ void create_player_character(s32 number) {
     // The lamp stays on from map to map.
     const bool comes_in = restarting == 1 || map_change_pending != 0;
     const u32 kept_flags = comes_in ? player.flags & Character::lamp_on : 0;
-    const u32 kept_intents = comes_in ? player.intents & Character::has_quiet_gun : 0;
+    const u32 kept_intents = comes_in ? player.intents & (Character::has_quiet_gun | Character::may_use_lamp) : 0;
     s16 entry = 0;
     if (comes_in) {
         come_in(player);

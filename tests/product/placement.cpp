@@ -62,6 +62,16 @@ TEST_F(HudPlacement, SendsElementsToTheEdgesOfAWidePicture) {
     EXPECT_EQ(draw({0, 5}), begin + to_right + to_middle + end);
 }
 
+TEST_F(HudPlacement, KeepsBackdropsAtTheEdgesOfAWidePicture) {
+    set_display_settings({.widescreen = true});
+    hooks.hud_begin_draw();
+    hooks.hud_set_edge(false);
+    hooks.hud_set_edge(true);
+    hooks.hud_end_draw();
+    const Words left{{0x64000006, 0}, {0, 0}}, right{{0x64000006, 0x00400400}, {0xFB000000, 0xFB000000}};
+    EXPECT_EQ(drawn(), begin + left + right + to_middle + end);
+}
+
 TEST_F(HudPlacement, SendsTheHalvesOfAGunSightApart) {
     set_display_settings({.widescreen = true});
     const struct {
