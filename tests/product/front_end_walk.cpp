@@ -78,8 +78,9 @@ protected:
         presses = kestrun::parse_scripted_presses(script);
         on_step = std::move(look);
         threads->start(10, game_boot_entry);
-        for (u32 waited = 0; !is_over && steps < u32(seconds * steps_per_second); ++waited) {
-            ASSERT_LT(waited, 20000u) << "the game stands still";
+        const u32 last_step = u32(seconds * steps_per_second);
+        for (u32 retraces = 0; !is_over && steps < last_step; ++retraces) {
+            ASSERT_LT(retraces, 2 * last_step + 1000) << "the game stands still";
             const u32 before = steps;
             vesperin::update_vi(GameThreads::vi);
             vesperin::post_vi_message();
@@ -206,6 +207,9 @@ TEST_F(FrontEndWalk, GoesRoundWhileNobodyPlays) {
     std::string round, last;
     double since = 0;
     std::optional<Holdings> at_first_title;
+    // Nobody draws here: news of whole frames would heap up.
+    const guest::RoutineEntry& swap = routines<osViSwapBuffer_trelix>[0];
+    guest::replace_routine(swap, [](u8*, trelix_context* c) { vesperin::set_next_framebuffer(u32(c->r[4])); });
     play("", std::getenv("KESTRUN_LONG_TESTS") ? hour : whole_round, [&](double seconds) {
         GameThreads::started.clear();
         const std::string now = state();
@@ -222,6 +226,7 @@ TEST_F(FrontEndWalk, GoesRoundWhileNobodyPlays) {
         last = now;
         since = seconds;
     });
+    guest::restore_routine(swap);
     EXPECT_EQ(round, "6 4 5 7 map63 10 6 map16 10 6 map52 10 6 8 map80 10 6 map16 10 6 map52 10 6 4 ");
 }
 
