@@ -38,6 +38,23 @@ struct WholeGame {
     }
 };
 
+/// Called after each step: whenever the title comes, the game holds as much as when it came first.
+class TitleWatch {
+public:
+    void look() {
+        StagePlay::sounds.clear();
+        const bool was_there = std::exchange(is_there, front_end->state == FrontEndState::title);
+        if (!is_there || was_there) return;
+        const Holdings now;
+        if (first) now.expect_as_much_as(*first);
+        else first = now;
+    }
+
+private:
+    bool is_there = false;
+    std::optional<Holdings> first;
+};
+
 void record(const std::string& path, const RobotPlayer::Choices& choices) {
     constexpr u32 half_an_hour = 30 * 60 * 30;
     const auto is_over = [] { return current_map == 62 && front_end->state == FrontEndState::title; };
@@ -60,8 +77,10 @@ std::vector<std::string> play_again(const std::string& name, const RobotPlayer::
     const std::string path = path_of(name);
     if (std::getenv("KESTRUN_ACCEPT")) record(path, choices);
     WholeGame game;
+    TitleWatch watch;
     std::vector<std::string> places;
     const std::string difference = RecordedGame::load(path).play(game.play, [&] {
+        watch.look();
         const std::string place = WholeGame::place();
         if (!place.empty() && (places.empty() || places.back() != place)) places.push_back(place);
     });
@@ -96,28 +115,13 @@ TEST(Playthroughs, NameWhatComesOutOtherwise) {
     EXPECT_TRUE(difference.starts_with("In step 199, on map 0, character 1 of kind 3 at ")) << difference;
 }
 
-/// The whole game and back to the title; in a long run as often as it can be played in twenty minutes.
-TEST(Playthroughs, LeaveMemoryAsItWas) {
+TEST(Playthroughs, LeaveMemoryAsItWasForTwentyMinutes) {
+    if (!std::getenv("KESTRUN_LONG_TESTS")) GTEST_SKIP() << "the recorded ones are watched, too";
     WholeGame game;
-    std::optional<Holdings> before;
-    u32 title_steps = 0, titles = 0;
-    const auto look = [&] {
-        StagePlay::sounds.clear();
-        title_steps = front_end->state == FrontEndState::title ? title_steps + 1 : 0;
-        if (title_steps != 1) return;
-        ++titles;
-        const Holdings now;
-        if (before) now.expect_as_much_as(*before);
-        else before = now;
-    };
-    if (std::getenv("KESTRUN_LONG_TESTS")) {
-        RobotPlayer robot(game.play, {.saves = false});
-        for (u32 step = 0; step < 20 * 60 * 30; ++step) {
-            game.play.step(1, robot.next());
-            look();
-        }
-    } else {
-        RecordedGame::load(path_of("in_a_hurry.txt")).play(game.play, look);
+    TitleWatch watch;
+    RobotPlayer robot(game.play, {.saves = false});
+    for (u32 step = 0; step < 20 * 60 * 30; ++step) {
+        game.play.step(1, robot.next());
+        watch.look();
     }
-    EXPECT_GT(titles, 1);
 }
