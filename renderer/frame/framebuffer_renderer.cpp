@@ -134,7 +134,12 @@ FramebufferRenderer::Instruction FramebufferRenderer::makeInstruction(const Pass
 
     if (cycleType(drawCall.otherModeH()) == CycleType::Fill) {
         if (!isRectangle) return {};
-        const RenderRect rect = {int32_t(viewport.x), int32_t(viewport.y), int32_t(viewport.x + viewport.width),
+        // All pixels that it touches, as a scissor of the same size lets others draw on them: what isn't cleared there
+        // would keep old frames.
+        const RenderRect touched = mapping.scissor(drawCall.rect, drawCall.rectLeftOrigin, drawCall.rectRightOrigin,
+                                                   parameters.targetWidth, parameters.targetHeight);
+        const RenderRect rect = {std::min(int32_t(viewport.x), touched.left), int32_t(viewport.y),
+                                 std::max(int32_t(viewport.x + viewport.width), touched.right),
                                  int32_t(viewport.y + viewport.height)};
         const Clear clear = {.rect = intersection(rect, scissor),
                              .color = fillColorOf(drawCall.fillColor,
