@@ -152,7 +152,7 @@ private:
     /// Plays the plan and takes it back. When there is somebody to fire at, that becomes part of the plan.
     float outcome_of(Plan& plan, const game::Character* target) {
         using namespace game;
-        memory.assign(guest::memory, guest::memory + guest::console_memory_size);
+        std::copy_n(guest::memory, memory.size(), memory.begin());
         const trelix_context registers = play.registers;
         for (const HeldPad& pad : plan) play.step(1, pad);
         const auto go_on = [&](HeldPad pad, u32 steps) {
@@ -179,7 +179,7 @@ private:
     }
 
     StagePlay& play;
-    std::vector<u8> memory; // as it was before a plan was tried
+    std::vector<u8> memory = std::vector<u8>(guest::console_memory_size); // as it was before a plan was tried
     Plan plan;
     Choices choices;
     bool in_menu = false, goes_down = false;
