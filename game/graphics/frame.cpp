@@ -124,13 +124,20 @@ void gfx_emit_frame_clear() {
     if (is_screen) whole_clears = 0;
     const bool whole = whole_clears < 2; // once for each frame buffer
     if (whole && !is_screen) ++whole_clears;
-    const DisplayCommand fill =
-        whole ? gfx::fill_rectangle(0, 0, screen_width - 1, screen_height - 1) : gfx::fill_rectangle(14, 14, 305, 229);
     const u32 colour = whole ? black : background(), depth = depth_buffer ^ memory_start;
-    append(main_gfx_pointer, {gfx::depth_image(depth), gfx::cycle_type(gfx::fill_cycle),
-                              gfx::colour_image(screen_width, depth), gfx::fill_colour(farthest), fill,
-                              gfx::pipe_sync(), gfx::colour_image(screen_width, physical(target_frame_buffer)),
-                              gfx::fill_colour(colour), fill, gfx::pipe_sync()});
+
+    // Each column of views by itself: on a wider screen, what spans the picture is drawn beside it, too.
+    const bool in_columns = !whole && screen_is_divided() && !player_mode_bits.has(two_players);
+    const auto fill = [&](u32 image, u32 with) {
+        append(main_gfx_pointer, {gfx::colour_image(screen_width, image), gfx::fill_colour(with)});
+        if (whole) append(main_gfx_pointer, {gfx::fill_rectangle(0, 0, screen_width - 1, screen_height - 1)});
+        else if (!in_columns) append(main_gfx_pointer, {gfx::fill_rectangle(14, 14, 305, 229)});
+        else append(main_gfx_pointer, {gfx::fill_rectangle(14, 14, 159, 229), gfx::fill_rectangle(160, 14, 305, 229)});
+        append(main_gfx_pointer, {gfx::pipe_sync()});
+    };
+    append(main_gfx_pointer, {gfx::depth_image(depth), gfx::cycle_type(gfx::fill_cycle)});
+    fill(depth, farthest);
+    fill(physical(target_frame_buffer), colour);
 }
 
 void gfx_emit_segments() {

@@ -11,6 +11,7 @@
 #include "game/saves/game_records.hpp"
 #include "game/saves/pak_dialogs.hpp"
 #include "game/stage/progress.hpp"
+#include "game/stage/stage_data.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/system/archives.hpp"
 #include "game/system/cartridge_reads.hpp"
@@ -104,11 +105,12 @@ struct Setup {
                                               : 6);
     }
 
-    /// The figures need the models that stages have, for their weapons.
+    /// The figures need what stages have, for their weapons. Maybe there was none yet, or a dialog has drawn over it.
     void show_figures(Ptr<char> text) {
         title_band->y = 16;
         title = text;
         load_stage_common_data();
+        rom_unpack(shared_blocks[0], effect_images_start, effect_images_end);
     }
     void match_fighters() {
         show_figures(match_fighters_title);

@@ -338,6 +338,19 @@ void show_views(MatchPlay& play, bool wide, const std::string& name) {
 TEST_F(Match, ContactSheet) { show_views(play, false, "matches.png"); }
 TEST_F(Match, WideContactSheet) { show_views(play, true, "matches_wide.png"); }
 
+TEST_F(Match, FourViewsStandOnBlackOnAWiderScreen) {
+    GameScreen screen(1, true);
+    screen.start();
+    play.begin(4, MatchSettings::free_for_all);
+    whole_clears = 0;
+    Picture picture;
+    for (int frame = 0; frame < 4; ++frame) { // the first ones clear all of the picture
+        play.step(1);
+        picture = screen.show(StagePlay::frame);
+    }
+    for (const u32 x : {30u, picture.width - 30}) EXPECT_EQ(picture.at(x, 60), (std::array<u8, 3>{})) << x;
+}
+
 // --- a hundred matches -----------------------------------------------------------------------------------------------
 
 namespace {

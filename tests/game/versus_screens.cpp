@@ -3,6 +3,7 @@
 #include "game/menus/menu_screens.hpp"
 #include "game/menus/versus_selection.hpp"
 #include "game/menus/versus_settings.hpp"
+#include "game/stage/stage_data.hpp"
 #include "game/upward_calls.hpp"
 #include "tests/support/display_list_check.hpp"
 #include "tests/support/menu_walk.hpp"
@@ -15,7 +16,7 @@ class VersusScreens : public MenuWalk {
 protected:
     const MatchSettings& settings = *match_settings;
 
-    /// At the title, where its scene has left its models in memory.
+    /// At the title, where a dialog has drawn its texts over what the last stage has left.
     void SetUp() override {
         MenuWalk::SetUp();
         play.start(63);
@@ -23,6 +24,7 @@ protected:
         front_end_enter_state(FrontEndState::main_menu);
         title_setup();
         wait(60);
+        write_bytes(effect_images_start, std::vector<u8>(0x4000, 0xFF));
         press({pad_down, pad_a});
         ASSERT_EQ(front_end->state, FrontEndState::match_menu);
     }
