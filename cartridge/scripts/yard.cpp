@@ -60,7 +60,6 @@ script news
     fade in
   end
   music of_stage
-  say 5s how_to_fight
 
 script over_the_ford = 2
   when in_zone 2
@@ -73,6 +72,9 @@ script first_goes_on again                      # with his round, when he has lo
 script second_goes_on again
   when gave_up second_watchman
   order second_watchman his_round 0 0 2 0 0 0
+script explains                                 # also to who has skipped the scene
+  when ended news
+  say 5s how_to_fight
 )"};
 
 } // namespace cartridge
