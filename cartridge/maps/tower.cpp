@@ -36,7 +36,7 @@ MapPlan tower() {
     plan.block(ground, {5000, 5200, 5200, 5230}, 160); // to hide behind
 
     put_lamp(plan, ground, {5000, 700, 5000});
-    plan.start(0, ground, {4880, 0, 5340}, 180); // with room for the camera behind her
+    plan.start(0, ground, {5000, 0, 5500}, 180); // where its demonstration begins, too
     plan.start(1, first, {4500, storey, 4620}, 90);
 
     put_enemy(plan, ground, {5400, 0, 5000}, -90, 3, 1, 1, 2);
