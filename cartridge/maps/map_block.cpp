@@ -322,7 +322,7 @@ Bytes MapPlan::block() const {
     for (const Box& box : boxes) {
         const Plot& p = box.plot;
         out.halfwords({(p.left + p.right) / 2, box.y, (p.top + p.bottom) / 2, (p.right - p.left) / 2, box.height,
-                       (p.bottom - p.top) / 2, AreaBox::no_area << 8 | box.area, 0, box.model, 0});
+                       (p.bottom - p.top) / 2, AreaBox::no_area << 8 | box.area, box.turn, box.model, 0});
     }
     out.end(20);
     fits("props", props.size(), prop_placements.count - 1);

@@ -188,6 +188,7 @@ public:
         Plot plot;
         int y, height, area;
         int model = 0x100; // of the scenery that stands there
+        int turn = 0;      // in degrees
     };
     std::vector<Box> boxes;
     std::vector<Made<game::DoorPlacement>> doors;

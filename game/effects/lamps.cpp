@@ -202,7 +202,7 @@ void light_glare_update(Ptr<ObjectSlot> slot) {
                  loss_up = up.angle >= 0 ? constants.loss_above : constants.loss_below;
     const float density = float(constants.density - std::abs(view_aside.angle) * loss_aside * constants.offset) +
                           float(constants.upright_density - constants.upright_loss * (std::abs(up.angle) * loss_up));
-    light.density = std::clamp(to_s32(density), 0, 255);
+    light.density = to_s32(density);
 
     matrix_start();
     *current_matrix->translation = eye;
@@ -218,7 +218,7 @@ void light_glare_draw(Ptr<ObjectSlot> slot) {
     constexpr u32 pale = 0xE6FAFF00;
     const LampLight& light = light_of(slot);
     if (lamp_is_on(slot) && !light.hidden && holder_of(slot).state != PlayerState::leaves_by_tool)
-        draw(light, {gfx::primitive_colour(pale | u32(light.density), 255)}, light_glare_model);
+        draw(light, {gfx::primitive_colour(pale | (u32(light.density) & 255), 255)}, light_glare_model);
 }
 
 extern const std::span<const RoutineEntry> lamp_light_routines{

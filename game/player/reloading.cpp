@@ -35,11 +35,12 @@ static bool has_quiet_gun() { return has_rounds_for(StageProgress::shots_of_weap
 void player_weapon_cycle(Ptr<Character> at) {
     if (!player_mode_bits.has(one_player)) return;
     const Character& player = *at;
+    const bool can_take_launcher = has_launcher(), can_take_quiet_gun = has_quiet_gun();
     switch (player.weapon) {
     case Weapon::hand_gun: hold(player, Weapon::repeater); break;
     case Weapon::repeater: hold(player, Weapon::scatter_gun); break;
     case Weapon::scatter_gun:
-        if (has_launcher()) {
+        if (can_take_launcher) {
             hold(player, Weapon::launcher);
             if (player.flags.has(Character::at_wall)) {
                 player.last_turn = 0.0f;
@@ -50,7 +51,7 @@ void player_weapon_cycle(Ptr<Character> at) {
             break;
         }
         [[fallthrough]];
-    case Weapon::launcher: hold(player, has_quiet_gun() ? Weapon::quiet_gun : Weapon::hand_gun); break;
+    case Weapon::launcher: hold(player, can_take_quiet_gun ? Weapon::quiet_gun : Weapon::hand_gun); break;
     case Weapon::quiet_gun: hold(player, Weapon::hand_gun); break;
     }
     if (player.state == PlayerState::stands) request_animation(player, player_stance_id(at));

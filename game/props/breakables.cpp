@@ -8,9 +8,10 @@
 #include "game/objects/model_drawing.hpp"
 #include "game/objects/part_matrices.hpp"
 #include "game/props/messages.hpp"
+#include "game/sound/requests.hpp"
+#include "game/upward_calls.hpp"
 #include "game/versus/match_settings.hpp"
 #include "game/weapons/blasts.hpp"
-#include "game/weapons/missiles.hpp"
 #include "game/world/body_boxes.hpp"
 #include "game/world/character.hpp"
 #include "game/world/lights.hpp"
@@ -19,6 +20,8 @@
 
 namespace game {
 namespace {
+
+constexpr u16 burst_sound = 88;
 
 /// What crates and machines have for themselves.
 struct Style {
@@ -42,6 +45,9 @@ bool breaks_at_once(const BrokenThing& thing) {
     return shooter && shooter->role == player_role && shooter->record.as<Character>()->weapon == Weapon::launcher;
 }
 
+/// Breaking things sound alike wherever they stand.
+void play(u16 channel, u16 sound, s32 volume) { sound_play(channel, sound, volume, 64, sound_get_acoustics_reverb()); }
+
 void score(const BrokenThing& thing, s32 points) {
     if (!player_mode_bits.has(one_player) && match_phase == bout_runs && match_settings->type == last_one_standing)
         player_scores[u32(thing.breaker) % player_scores.count] += points;
@@ -57,7 +63,7 @@ void show_burst(const BrokenThing& thing, const Style& style) {
         spawn_fire_burst_dark_smoke(thing.position, null);
         spawn_area_glow(thing.position, style.glow_width, style.glow_height, 100, thing.area);
     }
-    play_at(place, 8, 88, 127);
+    play(8, burst_sound, 127);
     noise_event_add(place.x, place.y, place.z, blast_noise, thing.area);
 }
 
@@ -65,7 +71,8 @@ void burst(Ptr<ObjectSlot> slot, const Style& style) {
     const BrokenThing& thing = *slot->record.as<BrokenThing>();
     const PieceNumbers& numbers = *piece_numbers();
     const bool large = is_large(*thing.prop);
-    score(thing, is_tough(*thing.prop) ? 2 * style.points : style.points);
+    score(thing, !large && thing.prop->flags.has(PropPlacement::explodes) ? 2 * style.points : style.points);
+    event_trigger(EventTrigger::prop_broken, s16(thing.prop->key));
     pieces_burst(slot);
     for (s32 i = 0; i < thing.count; ++i) {
         copy(thing.speeds[i], large ? numbers.large_speeds[i] : numbers.speeds[i]);
@@ -79,7 +86,7 @@ void take_hit(Ptr<ObjectSlot> slot, const Style& style) {
     if (!is_tough(*thing.prop)) thing.hit_points = breaks_at_once(thing) ? s8(0) : s8(thing.hit_points - 1);
     if (thing.hit_points <= 0) return burst(slot, style);
     thing.prop->state = not_broken;
-    play_at(*thing.position, 4, style.hit_sound, 64);
+    play(4, style.hit_sound, 64);
 }
 
 void hear(const BrokenThing& thing) {
@@ -95,26 +102,30 @@ void hear(const BrokenThing& thing) {
     }
 }
 
+/// Only the wreck stays; what is left of a large machine lies around it.
+void come_to_rest(const BrokenThing& thing) {
+    thing.prop->state = pieces_lie;
+    if (is_large(*thing.prop)) return;
+    thing.shown = 1;
+    thing.bounces[0] = u8(0);
+}
+
 void update(Ptr<ObjectSlot> slot, const Style& style) {
     const Ptr<BrokenThing> pointer = slot->record.as<BrokenThing>();
     const BrokenThing& thing = *pointer;
     const Prop& prop = *thing.prop;
     const bool large = is_large(prop);
-    hear(thing);
     if (prop.state == was_hit) {
         take_hit(slot, style);
     } else {
         if (prop.state == pieces_fly) {
-            if (thing.frames > flight_frames) {
-                prop.state = pieces_lie;
-                thing.shown = 1;
-                thing.bounces[0] = u8(0);
-            }
             const BurstConstants& c = *style.constants;
             pieces_fly_on(thing, c.gravity, {c.flat_bounce, c.upward_bounce, c.spin_bounce}, c.floor, 1);
+            if (thing.frames > flight_frames) come_to_rest(thing);
         }
         if (!large && prop.told_state != 0) prop_support_fall(pointer);
     }
+    hear(thing);
     if (prop.state != not_broken) ++thing.frames;
     prop_contact_check(pointer);
     if (large || !(prop_memory(prop.memory) & PropMemory::active)) damage_zone_prop_test(pointer.as<Breakable>());
@@ -209,7 +220,9 @@ void breakable_prop_update_c(Ptr<ObjectSlot> slot) {
     const Ptr<BrokenThing> pointer = slot->record.as<BrokenThing>();
     const BrokenThing& thing = *pointer;
     const Prop& prop = *thing.prop;
-    if (prop.state == was_hit) {
+    if (prop.state == was_hit && thing.hit_points > 0) {
+        prop.state = not_broken; // only blasts and messages break it
+    } else if (prop.state == was_hit) {
         const PieceNumbers& numbers = *piece_numbers();
         pieces_burst(slot);
         for (s32 i = 0; i < thing.count; ++i) {
@@ -217,7 +230,7 @@ void breakable_prop_update_c(Ptr<ObjectSlot> slot) {
             copy(thing.spins[i], numbers.jar_spins[i]);
         }
         spawn_smoke_pair(thing.position, thing.angles);
-        play_at(*thing.position, 8, 88, 127);
+        play(8, burst_sound, 127);
     } else if (prop.state == pieces_fly) {
         const JarConstants& c = *jar_constants;
         pieces_fly_on(thing, c.gravity, {c.flat_bounce, c.upward_bounce, c.spin_bounce}, 0, 0);

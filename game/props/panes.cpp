@@ -5,6 +5,7 @@
 #include "game/objects/part_matrices.hpp"
 #include "game/props/messages.hpp"
 #include "game/sound/requests.hpp"
+#include "game/upward_calls.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/world/area_drawing.hpp"
 #include "game/world/areas.hpp"
@@ -42,6 +43,7 @@ void end_glass() {
 void shatter(Ptr<ObjectSlot> slot) {
     constexpr u16 glass_sound = 92;
     const BrokenThing& pane = *slot->record.as<BrokenThing>();
+    event_trigger(EventTrigger::prop_broken, s16(pane.prop->key));
     pieces_burst(slot);
     for (s32 i = 0; i < pane.count; ++i) {
         copy(pane.speeds[i], pane_speeds[u32(i)]);

@@ -3,7 +3,6 @@
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/objects/model_drawing.hpp"
-#include "game/upward_calls.hpp"
 #include "game/world/areas.hpp"
 
 namespace game {
@@ -33,7 +32,6 @@ void pieces_begin(const BrokenThing& thing, Ptr<Ptr<DisplayCommand>> models) {
 void pieces_burst(Ptr<ObjectSlot> slot) {
     const BrokenThing& thing = *slot->record.as<BrokenThing>();
     const Prop& prop = *thing.prop;
-    event_trigger(EventTrigger::prop_broken, s16(prop.key));
     prop_remember(prop.memory, PropMemory::broken);
     object_tracked_list_remove(slot);
     prop.state = pieces_fly;

@@ -46,7 +46,7 @@ inline constexpr Ptr<DisplayCommand> no_more_pieces(0xFFFFFFFF);
 Ptr<ObjectSlot> broken_thing_alloc(s16 draw_key);
 /// Counts the pieces of a list, of which only the first is seen at first.
 void pieces_begin(const BrokenThing& thing, Ptr<Ptr<DisplayCommand>> models);
-/// Breaks it: the stage remembers that, events hear of it, and only its wreck stands in nobody's way.
+/// Breaks it: the stage remembers that, and its wreck stands in nobody's way.
 void pieces_burst(Ptr<ObjectSlot> slot);
 
 /// How pieces come down.

@@ -114,7 +114,7 @@ void box_unpack(const PackedBox& from, const AreaBox& to) {
     *to.position = position;
     *to.size = size;
     *to.box->low = Point{middle.x - size.x, middle.y, middle.z - size.z};
-    *to.box->high = Point{middle.x + size.x, middle.y + (from.turn == 0 ? size.y : 0), middle.z + size.z};
+    *to.box->high = Point{middle.x + size.x, middle.y + size.y, middle.z + size.z};
     for (s32 i = 0; i < 2; ++i) to.areas[i] = u8(from.areas[i]);
     to.turn = u16(from.turn);
     to.kind = s16(from.kind);

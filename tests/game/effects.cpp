@@ -144,7 +144,8 @@ TEST_F(Effects, StayOnTheirWay) {
 
 TEST_F(Effects, PoisonRisesOnceItIsToldTo) {
     current_map = s16(17);
-    ASSERT_TRUE(spawn_ceiling_sheet(armed(player_role, {5000, 0, 4700})));
+    const Ptr<ObjectSlot> slot = armed(player_role, {5000, 0, 4700});
+    ASSERT_TRUE(spawn_ceiling_sheet(slot));
     const SpriteEffect& sheet = effect_of(all<rising_sheet_update>()[0]);
     step(50);
     EXPECT_EQ(sheet.position->y, -310.0f);
@@ -155,6 +156,13 @@ TEST_F(Effects, PoisonRisesOnceItIsToldTo) {
     EXPECT_EQ(sheet.position->y, -305.0f);
     step(400);
     EXPECT_EQ(sheet.position->y, -180.0f);
+
+    const Character& player = *slot->record.as<Character>();
+    player.health = s8(100);
+    player.area = s16(9);
+    step(60);
+    EXPECT_EQ(player.health, 96);
+    EXPECT_EQ(player.presence, Body::normal) << "anything else can hit him meanwhile";
     current_map = s16(0);
 }
 

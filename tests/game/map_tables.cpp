@@ -19,6 +19,8 @@ TEST(MapTables, AreFilledFromAPlan) {
     GameMachine machine;
     TextMap map{"######", "#a.#.#", "#...b#", "######"};
     map.plan.pillar(0, {4210, 4210, 4250, 4250}, 90);
+    map.plan.boxes.push_back(map.plan.boxes[0]);
+    map.plan.boxes[1].turn = 30;
     map.plan.marker(lamp_marker, 5, 0, {4350, 200, 4250});
     map.plan.prop(0, {4150, 0, 4250}, {10, 20, 30}, 9).key = u8(0x21);
     map.plan.character(0, {4450, 0, 4250}, 0, 3);
@@ -51,7 +53,9 @@ TEST(MapTables, AreFilledFromAPlan) {
 
     EXPECT_EQ(area_boxes[0].box->low->x, 4210);
     EXPECT_EQ(area_boxes[0].box->high->y, 90);
-    EXPECT_EQ(area_boxes[1].position->x, -1);
+    EXPECT_EQ(area_boxes[1].box->low->x, -20) << "from its middle";
+    EXPECT_EQ(area_boxes[1].box->high->y, 90);
+    EXPECT_EQ(area_boxes[2].position->x, -1);
     EXPECT_EQ(marker_count, 1);
     EXPECT_EQ(prop_placements[0].key, 0x21);
     EXPECT_EQ(prop_placements[0].size[2], 30);

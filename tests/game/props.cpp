@@ -75,12 +75,15 @@ TEST_F(PropsInPlay, StayBrokenAfterLeavingTheMap) {
     const auto crates = all(callback<breakable_prop_update>);
     ASSERT_FALSE(crates.empty());
     const Prop& crate = *crates[0]->record.as<Prop>();
+    const BrokenThing& pieces = *crates[0]->record.as<BrokenThing>();
     const Point place = *crate.position;
     tell(u8(crate.key), PropMessage::destroy);
     step(5);
     EXPECT_EQ(crate.state, pieces_fly);
+    pieces.speeds[1].y = 1000;
     step(120);
     EXPECT_EQ(crate.state, pieces_lie);
+    EXPECT_EQ(pieces.shown, 1u) << "none hangs in the air";
     EXPECT_TRUE(crate.presence.has(Body::untouchable));
 
     go_to(16);
@@ -113,6 +116,20 @@ TEST_F(PropsInPlay, FallWhenWhatCarriesThemBreaks) {
     step(90);
     EXPECT_EQ(above.position->y, 0);
     EXPECT_EQ(above.state, not_broken);
+}
+
+TEST_F(PropsInPlay, JarsWithstandShots) {
+    start(0);
+    ASSERT_TRUE(breakable_prop_spawn_c(
+        placement(PropKind::jar, {player().position->x, 0, player().position->z + 500}, {20, 60, 20}, 0x50), own_memory,
+        150));
+    const Prop& jar = *all(callback<breakable_prop_update_c>).back()->record.as<Prop>();
+    jar.state = was_hit;
+    step(2);
+    EXPECT_EQ(jar.state, not_broken);
+    tell(0x50, PropMessage::destroy);
+    step(3);
+    EXPECT_EQ(jar.state, pieces_fly);
 }
 
 /// Without a way back for its frame.
