@@ -28,7 +28,7 @@ void camera_near_height(Ptr<ObjectSlot> slot) {
 }
 
 float height_of_eye(const Camera& camera, const Character& him) {
-    constexpr float storey = 100, room = 20;
+    constexpr float storey = 180, room = 20; // nobody stands below a lower one
     const float height = own_height(camera) + camera.near_height;
     const Local<Vector> eye;
     *eye = {camera.position->x, height, camera.position->z};
