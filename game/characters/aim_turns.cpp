@@ -70,7 +70,7 @@ void character_turn_step(Ptr<Character> at) {
         character_turn_toward(at, way.x, way.y, way.z);
     }
     if (character.aim_frame < character.aim_frames - 1) ++character.aim_frame;
-    character.aim_yaw += character.aim_yaw_step.value();
+    character.heading += character.aim_yaw_step.value();
     character.aim_pitch += character.aim_pitch_step.value();
     const TurnLimits& limits = *aim_turn_constants->limits;
     if (!character.intents.has(Character::holds_aim)) limits.hand_over(character);

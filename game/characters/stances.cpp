@@ -70,7 +70,8 @@ void character_clear_state_flags(Ptr<Character> at) {
                           Character::fires | Character::keeps_motion | Character::may_not_aim | Character::flashes |
                           Character::at_wall | Character::leans_out | Character::turns_camera | Character::ends_lean);
     character.intents.clear(Character::turns_first | Character::reloads | Character::holds_aim | unnamed_intent);
-    const auto number = u32(character.number);
+    const u32 number = u16(character.number);
+    if (number >= locked_targets.count) return; // an enemy in a scene
     aimed_bodies[number] = null;
     old_targets[number] = locked_targets[number] = null;
 }

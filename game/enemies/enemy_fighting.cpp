@@ -357,7 +357,7 @@ void character_state_turn_back(Ptr<Character> at) {
     enemy.slide_turn = 0.0f;
     request_animation(enemy, stands_in_cover);
     const bool on_left = enemy.flags.has(Character::to_the_left);
-    enemy.heading = float(on_left ? enemy.goal_heading - cover_headings[0] : enemy.goal_heading + cover_headings[1]);
+    enemy.heading = float(on_left ? enemy.slide_heading - cover_headings[0] : enemy.slide_heading + cover_headings[1]);
     cover_aim_constants->limits->wrap_heading(enemy);
 }
 

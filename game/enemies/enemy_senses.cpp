@@ -92,7 +92,7 @@ bool react_to_player(const Character& enemy) {
         notices.clear(Character::catches_sight | Character::alarmed);
         if (enemy.search_timer != 0) return false;
         react(enemy, Noticed::player);
-        event_trigger(EventTrigger::player_seen, s8(enemy.event_id));
+        event_trigger(EventTrigger::player_seen, enemy.event_id);
         return true;
     }
     if (!notices.has(Character::range_changed_too)) return false;
@@ -117,12 +117,12 @@ bool search(const Character& enemy) {
         if (!heard) return false;
         react(enemy, Noticed::noise);
         heard = null;
-        event_trigger(EventTrigger::noise_heard, s8(enemy.event_id));
+        event_trigger(EventTrigger::noise_heard, enemy.event_id);
         return true;
     }
     if (timer == 1) {
         react(enemy, Noticed::search_over);
-        event_trigger(EventTrigger::player_lost, s8(enemy.event_id));
+        event_trigger(EventTrigger::player_lost, enemy.event_id);
         timer = s16(0);
         enemy.orders->options.clear(Orders::on_guard);
         return true;
@@ -155,7 +155,7 @@ void ai_react_to_sighting(Ptr<Character> at) {
     if (notices.has(Character::alarmed)) {
         notices.clear(Character::alarmed);
         ai_enter_alarm_options(at);
-        event_trigger(EventTrigger::alarm_raised, s16(enemy.event_id << 8 | enemy.orders->route_end));
+        event_trigger(EventTrigger::alarm_raised, s16(enemy.event_id << 8 | enemy.orders->route));
         return;
     }
     const bool sees = notices.has(Character::sees_player);

@@ -35,8 +35,9 @@ bool is_his_wall(const Character& enemy, const WallBeside& wall) {
 
 /// Turns to where the wall leads, and is exact in the end.
 void turn_along_wall(const Character& enemy) {
-    turn_while_walking(enemy, wrapped_angle(enemy.goal_heading - enemy.heading));
-    if (std::abs(wrapped_angle(enemy.goal_heading - enemy.heading)) < 1e-4f) enemy.heading = enemy.goal_heading.value();
+    turn_while_walking(enemy, wrapped_angle(enemy.slide_heading - enemy.heading));
+    if (std::abs(wrapped_angle(enemy.slide_heading - enemy.heading)) < 1e-4f)
+        enemy.heading = enemy.slide_heading.value();
 }
 
 bool is_somebody(const WallBeside& wall) { return wall.thing && wall.thing->role == enemy_role; }
@@ -82,7 +83,7 @@ WallInWay link_segment_check(Ptr<Character> at) {
         return WallInWay::is_somebody;
     }
     keep_wall(enemy, wall);
-    enemy.goal_heading = heading_along(wall);
+    enemy.slide_heading = heading_along(wall);
     turn_along_wall(enemy);
     enter(enemy, EnemyState::pursues_along_walls);
     return WallInWay::is_followed;
@@ -125,7 +126,7 @@ void character_set_segment_heading(Ptr<Character> enemy, float from_x, float fro
     if (count == 0) return;
     const WallBeside wall{WallBeside::of_map, {from_x, 0, from_z}, {to_x, 0, to_z}, floor, top, bearing, count, null};
     keep_wall(*enemy, wall);
-    enemy->goal_heading = heading_along(wall);
+    enemy->slide_heading = heading_along(wall);
 }
 
 namespace {
@@ -133,7 +134,7 @@ namespace {
 /// Whether he has come to an end of his wall that hides him, and from behind which he would see the player.
 bool finds_cover(const Character& enemy) {
     const CoverConstants& cover = *cover_constants;
-    if (!is_within(enemy.heading - enemy.goal_heading, cover.along)) return false;
+    if (!is_within(enemy.heading - enemy.slide_heading, cover.along)) return false;
     const float first = distance_to_end(enemy, 0), second = distance_to_end(enemy, 1);
     const bool at_end = second > first
                             ? first > cover.nearest_end && first < cover.farthest_end
@@ -141,7 +142,7 @@ bool finds_cover(const Character& enemy) {
     if (!at_end || !is_within(turn_to_face(enemy, wall_end(enemy, 0)), cover.end_ahead)) return false;
     const float foot = enemy.position->y;
     if (foot != float(enemy.wall_floor) || !(enemy.wall_top > foot + cover.height)) return false;
-    const Point corner = place_around(*enemy.hip, enemy.goal_heading, {0, 0, float(cover.corner_probe)});
+    const Point corner = place_around(*enemy.hip, enemy.slide_heading, {0, 0, float(cover.corner_probe)});
     return can_see(enemy, *enemy.hip, corner) && can_see(enemy, corner, *player_of_enemies().hip);
 }
 
@@ -149,7 +150,7 @@ bool finds_cover(const Character& enemy) {
 void take_cover(const Character& enemy, float bearing) {
     constexpr EnemyMotion wall_on_left{1109, 1257, 2103, 2198}, wall_on_right{1108, 1256, 2102, 2197};
     const CoverConstants& cover = *cover_constants;
-    const Point left = place_around(*enemy.hip, enemy.goal_heading, {float(cover.side_probe), 0, 0});
+    const Point left = place_around(*enemy.hip, enemy.slide_heading, {float(cover.side_probe), 0, 0});
     const bool is_on_left = !can_see(enemy, *enemy.hip, left);
 
     enter(enemy, EnemyState::takes_cover);

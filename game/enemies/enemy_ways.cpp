@@ -106,7 +106,7 @@ void end_route(const Character& enemy) {
     switch (enemy.orders->route_end) {
     case Orders::goes_round:
         for (s32 i = 0; i < 3; ++i) set_point(enemy, i, route_place(enemy.route_start + i));
-        enemy.curve = s16(0);
+        enemy.curve = s16(1); // the curve to the third point is the second one
         measure_curve(enemy, route_constants->share);
         return route_next_curve(at);
     case Orders::to_and_fro:

@@ -81,8 +81,8 @@ enum OpponentRequest : u8 {
     was_shot = 0x08,
     is_unhurt = 0x10, // until his hit timer ends
     is_attacking = 0x20,
-    was_blown_up = 0x40, // a little, and the next one badly
-    was_blown_up_badly = 0x80,
+    was_struck = 0x40, // by the player's foot
+    was_blown_up = 0x80,
 };
 
 /// `character->opponent_flags`

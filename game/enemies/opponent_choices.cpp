@@ -105,12 +105,10 @@ void ai_choose_next_action(Ptr<Character> at) {
         opponent.state = s16(OpponentState::idles);
         return opponent_moves(opponent, OpponentMotion::stands);
     }
-    if (opponent.kind == CharacterKind::seeking_opponent) {
-        const s32 difficulty = stage_progress->difficulty;
-        if ((readiness_by_difficulty[u32(difficulty)] + difficulty) * 2 - 1 < chance) {
-            opponent.phase |= new_motion;
-            return press_on(opponent);
-        }
+    if (opponent.kind == CharacterKind::seeking_opponent &&
+        readiness_by_difficulty[stage_progress->difficulty] * 2 - 1 < chance) {
+        opponent.phase |= new_motion;
+        return press_on(opponent);
     }
     if (opponent.kind == CharacterKind::routed_opponent) ai_attack_cycle(at);
 

@@ -55,7 +55,7 @@ bool obey(const Character& opponent, s32 route) {
     case CharacterKind::routed_opponent: ai_start_route(at, route); return true;
     case CharacterKind::cloaked_opponent: {
         constexpr s32 first_later = 4;
-        if ((memory().obeys_later_calls != 0) != (route >= first_later)) return true;
+        if ((memory().obeys_later_calls != 0) != (route >= first_later)) return false;
         ai_start_route(at, route);
         if (route == 5 || route == 6) mind().phases |= OpponentMind::does_without_special;
         return true;
@@ -283,13 +283,13 @@ void take_shot(const Character& opponent) {
                   hit_low != (hits == 2) ? OpponentMotion::staggers_too : OpponentMotion::staggers);
 }
 
-void take_blast(const Character& opponent, bool badly) {
+void take_blow(const Character& opponent, bool by_blast) {
     const CloseRange& range = *close_range;
     const float bearing = mind().player_bearing;
     const bool from_ahead = bearing > range.fall_right && bearing < range.fall_left;
-    lose_health(badly ? 20 : 5);
+    lose_health(by_blast ? 20 : 5);
     opponent_does(opponent, OpponentState::is_hit,
-                  badly        ? OpponentMotion::staggers_too
+                  by_blast     ? OpponentMotion::staggers_too
                   : from_ahead ? OpponentMotion::falls
                                : OpponentMotion::falls_too);
     opponent.presence = u16(Body::hit);
@@ -320,7 +320,7 @@ void lose_fight(const Character& opponent) {
 bool ai_hit_reaction(Ptr<Character> at) {
     const Character& opponent = *at;
     const auto& requests = opponent.phase;
-    if (!(requests & (was_shot | was_blown_up | was_blown_up_badly)) || opponent.state == OpponentState::is_defeated)
+    if (!(requests & (was_shot | was_struck | was_blown_up)) || opponent.state == OpponentState::is_defeated)
         return false;
     constexpr s32 most_hits = 127;
     const bool was_just_hit = opponent.hit_timer != 0;
@@ -334,9 +334,9 @@ bool ai_hit_reaction(Ptr<Character> at) {
         requests.clear(was_shot);
         take_shot(opponent);
     } else {
-        const bool badly = !(requests & was_blown_up);
-        requests.clear(was_shot | was_blown_up | was_blown_up_badly);
-        take_blast(opponent, badly);
+        const bool by_blast = !(requests & was_struck); // the other one counts in the next frame
+        requests.clear(by_blast ? was_blown_up : was_struck);
+        take_blow(opponent, by_blast);
     }
     if (mind().health <= 0) lose_fight(opponent);
     return true;

@@ -294,8 +294,10 @@ s32 ai_defeat_finish(Ptr<Character> opponent) {
         constexpr u16 humming_channel = 6;
         step = s16(DefeatStep::is_gone);
         opponent->flags |= Character::leaves;
-        sound_restart_hook = null;
-        if (opponent->kind == CharacterKind::humming_opponent) sound_stop(humming_channel, 0);
+        if (opponent->kind == CharacterKind::humming_opponent) {
+            if (sound_restart_hook == callback<ai_ambient_sound>) sound_restart_hook = null;
+            sound_stop(humming_channel, 0);
+        }
     } else if (step == DefeatStep::is_gone) {
         opponent_present = 0;
         opponent_life_shown = 0;

@@ -52,7 +52,7 @@ void go_on_with(BackgroundSound sound, s32 volume) {
 void come_back_with(BackgroundSound sound) {
     ambience->sound = sound;
     ambience->goes_on = false;
-    sound_restart_hook = null;
+    if (sound_restart_hook == callback<ambience_restart>) sound_restart_hook = null; // others have theirs there, too
     be_silent();
 }
 

@@ -1,6 +1,7 @@
 /// Enemies and opponents, played on the sample's maps without drawing: each thing that they do is reached by what the
 /// player does or a script orders, and simulated fights tell how fair and how lively they are.
 #include "game/camera/camera.hpp"
+#include "game/characters/stances.hpp"
 #include "game/enemies/character_orders.hpp"
 #include "game/enemies/enemy_animations.hpp"
 #include "game/enemies/enemy_fighting.hpp"
@@ -17,9 +18,11 @@
 #include "game/player/reloading.hpp"
 #include "game/player/targets.hpp"
 #include "game/system/keyed_list.hpp"
+#include "game/upward_calls.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
+#include "game/world/lights.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/map_tables.hpp"
 #include "game/world/placements.hpp"
@@ -136,6 +139,10 @@ TEST_F(Enemies, RoomForSevenAndNoMore) {
     }
     EXPECT_EQ(count_characters_in_state2(), 7);
     play.step(60);
+
+    area_light_changes = 1;
+    character_clear_state_flags(characters + 4); // as when a scene takes him
+    EXPECT_EQ(area_light_changes, 1) << "only players have targets, and this lies behind the last one's";
 }
 
 /// Harmful beams cross some of the rooms.
@@ -423,6 +430,42 @@ TEST_F(Enemies, LetTheCarefulPassAndKillTheCareless) {
     while (player().health > 0 && frame < 1800) play.step(1), ++frame;
     EXPECT_LE(player().health, 0) << "who stands about in front of him dies";
     EXPECT_GT(frame, 150) << "but has time to do something";
+}
+
+/// A route may go round and round, or end in an alarm.
+TEST_F(Enemies, FollowTheirRoutes) {
+    static std::set<std::pair<int, int>> told; // kinds of triggers and their values
+    const auto begin = [&](u16 options, u8 route_end) -> const Character& {
+        play.begin(yard);
+        play.put(player(), {6500, 0, 4500}, 0);
+        const Character& watchman = play.bring(1, options, 0, route_end);
+        play.put(watchman, {3700, 0, 4700}, pi / 2);
+        return watchman;
+    };
+
+    const Character& watchman = begin(Orders::never_reacts, Orders::goes_round);
+    float nearest = 1000;
+    for (int frame = 0; frame < 2400; ++frame) {
+        play.step(1);
+        nearest = std::min(nearest, plan_distance(*watchman.position, {4700, 0, 4100}));
+    }
+    EXPECT_GT(nearest, 100) << "he cuts this corner in each round, since his curves follow each other";
+    EXPECT_LT(nearest, 200);
+
+    const RoutineEntry& trigger = routines<event_trigger>[0];
+    replace_routine(trigger, [](u8*, trelix_context* c) {
+        told.emplace(int(c->r[4]), int(c->r[5]));
+        c->r[2] = 0;
+    });
+    const Character& alarmist = begin(0, Orders::gives_alarm);
+    alarmist.event_id = u8(200);
+    alarmist.orders->route = u8(1);
+    play.step(1200);
+    EXPECT_TRUE(told.contains({int(EventTrigger::alarm_raised), s16(200 << 8 | 1)})) << "who, and on which route";
+    play.put(player(), place_around(*alarmist.position, alarmist.heading, {0, 0, 300}), 0);
+    play.step(30);
+    EXPECT_TRUE(told.contains({int(EventTrigger::player_seen), 200}));
+    restore_routine(trigger);
 }
 
 /// They run after a player whom they have lost, search for a while, and go back to what they did before.
@@ -839,6 +882,16 @@ TEST_F(Enemies, EveryKindOfOpponentFights) {
         }
         EXPECT_GT(attacks, 0);
     }
+}
+
+TEST_F(Enemies, OpponentTakesABlowAndABlastOneAfterTheOther) {
+    play.begin(roof);
+    const Character& opponent = play.bring(1);
+    play.step(60);
+    const s32 health = opponent_mind->health;
+    opponent.phase |= was_struck | was_blown_up;
+    play.step(2);
+    EXPECT_EQ(opponent_mind->health, health - 5 - 20);
 }
 
 TEST_F(Enemies, OpponentDiesInABeam) {

@@ -6,6 +6,7 @@
 #include "game/camera/camera.hpp"
 #include "game/effects/sheets.hpp"
 #include "game/math/random.hpp"
+#include "game/props/flying_machine.hpp"
 #include "game/stage/ambience.hpp"
 #include "game/stage/stage_data.hpp"
 #include "game/world/map_memory.hpp"
@@ -400,4 +401,10 @@ TEST_F(SoundsOfPlaces, TheBackgroundFollowsMapAndArea) {
         EXPECT_EQ(placed, c.heard);
         EXPECT_EQ(bool(sound_restart_hook), c.set != 22 && ambience->goes_on) << "after a pause";
     }
+
+    stage_data_index = current_map = s16(0);
+    player_records[0]->position->y = 0;
+    sound_restart_hook = callback<track_object_sound_restart>;
+    ambience_update(null);
+    EXPECT_TRUE(sound_restart_hook == callback<track_object_sound_restart>) << "a machine's sound isn't its business";
 }
