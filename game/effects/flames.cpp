@@ -65,6 +65,7 @@ struct BurningLook {
     s32 fades_from; // this frame on
     u32 bright, dim;
     Facing facing;
+    u8 detail = 255; // models may mix by it, too
 };
 void draw_burning(const SpriteEffect& sprite, const BurningLook& look) {
     using namespace gfx;
@@ -74,7 +75,7 @@ void draw_burning(const SpriteEffect& sprite, const BurningLook& look) {
     effect_stand(sprite);
     append(main_gfx_pointer, {load_matrix(effect_matrix(sprite, look.facing)), pipe_sync()});
     load_images(look.images[image], look.images[std::min(image + 1, last_image)], look.shape);
-    append(main_gfx_pointer, {primitive_colour(look.bright | next_share, 255),
+    append(main_gfx_pointer, {primitive_colour(look.bright | next_share, look.detail),
                               environment_colour(look.dim | (255 - faded)), call(sprite.model)});
 }
 
@@ -84,11 +85,20 @@ void draw_flame(Ptr<ObjectSlot> slot, Ptr<u32> images, double turn) {
     if (flame.timer < 0) return;
     draw_burning(flame, {images, shape, frames_per_flame, flame_fades, 10, 0xFFFFFF00, 0xFF7D0000, {turn, true, true}});
 }
-void draw_smoke(Ptr<ObjectSlot> slot, u32 bright, u32 dim, double turn) {
+void draw_smoke(Ptr<ObjectSlot> slot, u32 bright, u32 dim, double turn, u8 detail) {
+    constexpr bool tilts = true, scales = true, upright_in_scenes = true;
     constexpr ImageShape shape{gfx::grey, gfx::bits_4, repeated, repeated};
     const SpriteEffect& smoke = effect_of(slot);
     if (smoke.timer < 0 || !object_in_view_test(smoke.position, 1)) return;
-    draw_burning(smoke, {smoke_images, shape, frames_per_smoke, smoke_fades, 25, bright, dim, {turn, false, true}});
+    draw_burning(smoke, {smoke_images,
+                         shape,
+                         frames_per_smoke,
+                         smoke_fades,
+                         25,
+                         bright,
+                         dim,
+                         {turn, tilts, scales, upright_in_scenes},
+                         detail});
 }
 
 } // namespace
@@ -156,10 +166,10 @@ void flame_sprite_draw_alt(Ptr<ObjectSlot> slot) {
     draw_flame(slot, flash_flame_images, flame_constants->flash_flame_turn);
 }
 void smoke_sprite_draw_dark(Ptr<ObjectSlot> slot) {
-    draw_smoke(slot, 0x00000000, 0x46282800, flame_constants->dark_smoke_turn);
+    draw_smoke(slot, 0x00000000, 0x46282800, flame_constants->dark_smoke_turn, 0);
 }
 void smoke_sprite_draw_light(Ptr<ObjectSlot> slot) {
-    draw_smoke(slot, 0xFAFAFA00, 0x46323200, flame_constants->light_smoke_turn);
+    draw_smoke(slot, 0xFAFAFA00, 0x46323200, flame_constants->light_smoke_turn, 255);
 }
 
 // --- the glow of an area ---------------------------------------------------------------------------------------------

@@ -51,8 +51,9 @@ void face_viewer(Point place, const Facing& facing) {
         return;
     }
     constexpr float quarter_turn = std::numbers::pi_v<float> / 2;
-    const Point eye = event_eye[0];
-    second_matrix_rotate_y(atan2_f32(eye.x - place.x, eye.z - place.z));
+    const Point eye = event_eye[0], from = facing.upright_in_scenes ? Point(event_target[0]) : place;
+    second_matrix_rotate_y(atan2_f32(eye.x - from.x, eye.z - from.z));
+    if (facing.upright_in_scenes) return;
     if (facing.tilts) second_matrix_rotate_x(atan2_f32(plan_distance(place, eye), eye.y - place.y) - quarter_turn);
 }
 

@@ -55,9 +55,10 @@ void effect_stand(const SpriteEffect& sprite);
 
 /// How a sprite turns to whoever looks, be it the present view's camera or a scene's.
 struct Facing {
-    double turn;         // brings the model's front before a camera that looks at its back
-    bool tilts = true;   // else it only turns about the vertical
-    bool scales = false; // for sprites that only stand
+    double turn;                    // brings the model's front before a camera that looks at its back
+    bool tilts = true;              // else it only turns about the vertical
+    bool scales = false;            // for sprites that only stand
+    bool upright_in_scenes = false; // there it turns about the vertical, as the whole view does
 };
 /// Turns the second matrix, which stands at this place.
 void face_viewer(Point place, const Facing& facing);

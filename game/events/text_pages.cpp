@@ -1,9 +1,9 @@
 #include "game/events/text_pages.hpp"
 
+#include "game/events/commands.hpp"
 #include "game/events/waits.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/menus/dialog.hpp"
-#include "game/stage/progress.hpp"
 #include "game/system/archives.hpp"
 #include "game/text/decimal_text.hpp"
 #include "game/text/strings.hpp"
@@ -123,7 +123,7 @@ void text_expand_placeholders(Ptr<char> to, Ptr<char> text) {
         } else if (*text == '%' && text[1] == 'N') {
             const Local<s32> counter;
             text = string_to_int(text + 2, counter) - 1;
-            put_number(event_progress->counters[*counter & 31]);
+            put_number(u32(event_counter_get(u8(*counter))));
         } else {
             *to++ = upper(*text);
         }

@@ -1,16 +1,17 @@
 #include "game/events/triggers.hpp"
 
 #include "game/enemies/enemy_keeper.hpp"
+#include "game/events/commands.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/events/scripts.hpp"
 #include "game/events/waits.hpp"
 #include "game/game_state.hpp"
-#include "game/upward_calls.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/system/pad_input.hpp"
+#include "game/upward_calls.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/placements.hpp"
 #include "game/world/player_controls.hpp"
@@ -31,7 +32,7 @@ bool player_is_in_zone(u16 id) {
     return zone.flags.has(Zone::script) && zone.id == id;
 }
 
-u32 counter(u8 number) { return event_progress->counters[number % event_progress->counters.count]; }
+u32 counter(u8 number) { return u32(event_counter_get(number)); }
 
 bool health_is(const EventCondition& condition) {
     const Ptr<Character> enemy = event_find_active_character(condition.high);

@@ -360,9 +360,9 @@ void menu_record_draw(Ptr<MenuRecord> menu) {
     if (menu->line_style == MenuRecord::apart)
         for (s32 i = 0; i < count; ++i) {
             const MenuItem& item = menu->item(i);
-            if (item.style != MenuItem::title)
-                rect_draw_wh(list, x + item.x, menu->y + item.y, right_end(item, 0) + shadow,
-                             s16(item.height + shadow));
+            if (item.style == MenuItem::title) continue;
+            const s32 width = right_end(item, 0) - gap * (item.columns - 1);
+            rect_draw_wh(list, x + item.x, menu->y + item.y, width + shadow, s16(item.height + shadow));
         }
     for (s32 pass = 0; pass < 2; ++pass)
         for (s32 i = 0; i < count; ++i) menu_item_draw_frame(menu, i, x, pass);

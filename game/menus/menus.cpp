@@ -383,6 +383,7 @@ u8 with_control_option(MenuLabel label, u8 all, s32 value) {
 
 Ptr<MenuRecord> menu_open(MenuId id, Ptr<ObjectSlot> host, Ptr<MenuRecord> menu, s32 x, s32 y, s32 parameter) {
     if (menu_depth == s32(menu_stack.count)) return menu;
+    menu_result = -1;
     if (id == MenuId::save_question && save_pak == no_pak) {
         screen_fade_start(fade_to_colour);
         return menu;
@@ -394,7 +395,6 @@ Ptr<MenuRecord> menu_open(MenuId id, Ptr<ObjectSlot> host, Ptr<MenuRecord> menu,
     menu_stack[u32(menu_depth.value())] = menu;
     menu->focus = menu->may_go_back = true;
     menu->id = id;
-    menu_result = -1;
     if (const auto form = std::ranges::find(forms, id, &Form::id); form != std::end(forms)) {
         build(*form, host, menu, x, y, parameter);
     } else {

@@ -132,6 +132,8 @@ bool pak_list_notes(s32 pak, Ptr<TextRecord> to, Ptr<s32> free_bytes) {
         const s32 y = line_height * note, status = look_at_note(record, note, state);
         if (status == trelix::pak_no_such_file) {
             text_record_put_formatted(to, 0, 32, y, empty_note, PackedArguments<5>(note + 1));
+            text_record_put_formatted(to, 0, 240, y, empty_note_size,
+                                      PackedArguments<5>(Ptr<char>(save_file_extension), 0));
             continue;
         }
         if (status != trelix::pak_done) return false;

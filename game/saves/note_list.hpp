@@ -35,6 +35,7 @@ inline constexpr GlobalText<0x80118D74, 36> notes_how_to_choose;
 inline constexpr GlobalText<0x80118D98, 16> notes_free_pages;
 inline constexpr GlobalText<0x80118DA8, 32> notes_sure;
 inline constexpr GlobalText<0x80119058, 16> empty_note;
+inline constexpr GlobalText<0x80119068, 36> empty_note_size; // with an extension and a number, as files have them
 inline constexpr GlobalText<0x8011908C, 8> note_number;
 inline constexpr GlobalText<0x80119094, 4> note_pages;
 inline constexpr GlobalText<0x80119098, 16> notes_leave;

@@ -319,7 +319,9 @@ void stay_with_goals(const SceneView& view) {
         const float distance = view.eye_goal->place->x, yaw = view.eye_goal->place->y, pitch = view.eye_goal->place->z;
         const float across = distance * cos_f32(pitch);
         *view.eye = sum(*view.target, {across * sin_f32(yaw), distance * sin_f32(pitch), across * cos_f32(yaw)});
-    } else if (view.flags.has(SceneView::eye_follows | SceneView::eye_goes_with_target)) {
+    } else if (view.flags.has(SceneView::eye_goes_with_target)) {
+        *view.eye = sum(*view.target, *view.eye_goal->place);
+    } else if (view.flags.has(SceneView::eye_follows)) {
         jump(*view.eye, eye_goal(view));
     }
 }

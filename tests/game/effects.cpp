@@ -373,6 +373,39 @@ TEST_F(Effects, WaterComesWhenItIsToldTo) {
     EXPECT_EQ(wave_mesh[0].position[1], wave_mesh[30].position[1]);
 }
 
+// --- how they turn ---------------------------------------------------------------------------------------------------
+
+/// In play sprites tilt with the camera. In scenes smoke is a flat picture, wherever it hangs; flames face the eye.
+TEST_F(Effects, TurnToWhoeverLooks) {
+    armed(player_role, {5800, 0, 4900});
+    const auto way_of = [&](bool is_smoke, float x) {
+        const Ptr<Vector> place = at({x, 60, 4800});
+        is_smoke ? spawn_smoke_sprite(place, null, light_smoke, 0, 2)
+                 : spawn_flame_sprite(place, null, 0, 2, plain_flame);
+        const Ptr<ObjectSlot> sprite = (is_smoke ? all<smoke_sprite_update>() : all<flame_sprite_update>())[0];
+        main_gfx_pointer = machine.scratch<DisplayCommand>(0x4000);
+        sprite->draw(sprite);
+        object_free(sprite);
+        return Point(second_matrix->axes[2]);
+    };
+    const Point eye{5000, 400, 4300}, target{5000, 60, 4800};
+    look(eye, target);
+    cameras[0]->pitch = 0.5f;
+    EXPECT_NE(way_of(true, 5000).y, 0);
+    EXPECT_FLOAT_EQ(way_of(true, 5000).y, way_of(false, 5000).y);
+
+    game_mode_bits = mode_event | event_is_updated;
+    event_eye.set(0, eye);
+    event_target.set(0, target);
+    event_camera_angle = 50;
+    for (const float x : {4700.0f, 5000.0f, 5300.0f}) {
+        EXPECT_NEAR(way_of(true, x).x, 0, 0.001f) << x;
+        EXPECT_EQ(way_of(true, x).y, 0) << x;
+    }
+    EXPECT_NE(way_of(false, 5000).y, 0);
+    EXPECT_LT(way_of(false, 5300).x * way_of(false, 4700).x, 0);
+}
+
 // --- how they look ---------------------------------------------------------------------------------------------------
 
 // Only the second list's microcode draws lines.
