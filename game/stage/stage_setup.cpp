@@ -162,9 +162,9 @@ void stage_is_ready() {
 } // namespace
 
 void stage_setup() {
-    // Their records lay where the stage has been loaded.
-    message_window_free();
+    // Their records lay where the stage has been loaded: nothing may follow the list through them.
     text_records_clear();
+    message_window_free();
 
     next_demo_step = demo_steps;
     const bool can_be_played = stage_run_flags.has(stage_runs);
