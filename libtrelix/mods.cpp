@@ -10,6 +10,7 @@
 #include "libtrelix/runtime.hpp"
 #include "libtrelix/safe_files.hpp"
 #include "platform/files.hpp"
+#include "platform/json.hpp"
 
 #include <algorithm>
 #include <atomic>
@@ -18,7 +19,6 @@
 #include <cstring>
 #include <map>
 #include <mutex>
-#include <nlohmann/json.hpp>
 #include <unordered_map>
 
 namespace trelix {

@@ -4,12 +4,12 @@
 #include "libtrelix/runtime.hpp"
 #include "libtrelix/safe_files.hpp"
 #include "platform/files.hpp"
+#include "platform/json.hpp"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <mutex>
-#include <nlohmann/json.hpp>
 #include <optional>
 #include <string>
 #include <utility>

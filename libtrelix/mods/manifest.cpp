@@ -1,8 +1,9 @@
 #include "libtrelix/mods/manifest.hpp"
 
+#include "platform/json.hpp"
+
 #include <charconv>
 #include <cmath>
-#include <nlohmann/json.hpp>
 #include <stdexcept>
 #include <tuple>
 

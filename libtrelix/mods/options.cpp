@@ -4,11 +4,11 @@
 #include "libtrelix/runtime.hpp"
 #include "libtrelix/safe_files.hpp"
 #include "platform/files.hpp"
+#include "platform/json.hpp"
 
 #include <algorithm>
 #include <cerrno>
 #include <mutex>
-#include <nlohmann/json.hpp>
 
 namespace trelix::mods {
 

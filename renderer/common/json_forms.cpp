@@ -1,6 +1,6 @@
 #include "renderer/common/json_forms.hpp"
 
-#include <nlohmann/json.hpp>
+#include "platform/json.hpp"
 
 namespace Ulvo {
 

@@ -1,6 +1,6 @@
 #include "renderer/common/user_configuration.hpp"
 
-#include <nlohmann/json.hpp>
+#include "platform/json.hpp"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,6 +1,7 @@
 #include "renderer/presets/draw_call_presets.hpp"
 
-#include <nlohmann/json.hpp>
+#include "platform/json.hpp"
+
 #define XXH_INLINE_ALL
 #include <xxhash.h>
 

@@ -1,10 +1,9 @@
 #include "renderer/presets/preset_library.hpp"
 
 #include "platform/files.hpp"
+#include "platform/json.hpp"
 #include "renderer/common/json_forms.hpp"
 #include "renderer/presets/draw_call_presets.hpp"
-
-#include <nlohmann/json.hpp>
 
 #include <cstdio>
 #include <fstream>

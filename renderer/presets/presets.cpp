@@ -1,6 +1,6 @@
 #include "renderer/presets/presets.hpp"
 
-#include <nlohmann/json.hpp>
+#include "platform/json.hpp"
 
 #include <limits>
 

@@ -1,8 +1,7 @@
 #include "renderer/replacement/replacement_database.hpp"
 
+#include "platform/json.hpp"
 #include "renderer/common/file_system.hpp"
-
-#include <nlohmann/json.hpp>
 
 #include <algorithm>
 #include <cstdio>

@@ -1,11 +1,10 @@
 #include "renderer/textures/texture_dumper.hpp"
 
 #include "platform/files.hpp"
+#include "platform/json.hpp"
 #include "renderer/common/json_forms.hpp"
 #include "renderer/textures/image_files.hpp"
 #include "renderer/textures/texture_decoding.hpp"
-
-#include <nlohmann/json.hpp>
 
 #include <algorithm>
 #include <cstdio>

@@ -1,6 +1,7 @@
 #include "renderer/textures/texture_replacements.hpp"
 
 #include "platform/files.hpp"
+#include "platform/json.hpp"
 #include "renderer/common/file_system.hpp"
 #include "renderer/common/threads.hpp"
 #include "renderer/common/timing.hpp"
@@ -8,8 +9,6 @@
 #include "renderer/textures/image_files.hpp"
 #include "renderer/textures/low_mip_cache.hpp"
 #include "renderer/textures/texture_hash.hpp"
-
-#include <nlohmann/json.hpp>
 
 #include <algorithm>
 #include <cstdio>

@@ -1,13 +1,12 @@
 /// A fuzzer for texture packs, their lists, images and small images, and for preset libraries; scripts/fuzz builds and
 /// runs it.
+#include "platform/json.hpp"
 #include "renderer/presets/draw_call_presets.hpp"
 #include "renderer/presets/presets.hpp"
 #include "renderer/replacement/file_system_zip.hpp"
 #include "renderer/replacement/replacement_database.hpp"
 #include "renderer/textures/low_mip_cache.hpp"
 #include "tests/support/fake_gpu.hpp"
-
-#include <nlohmann/json.hpp>
 
 #include <sys/mman.h>
 #include <unistd.h>

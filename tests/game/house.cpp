@@ -110,3 +110,10 @@ TEST(GameHouse, PlacesInMemoryHaveOneName) {
         if (!before || place.end > before->end) before = &place;
     }
 }
+
+// Its own header doesn't check numbers, and programs that hold both kinds of its readers have no defined behaviour.
+TEST(House, JsonIsReadByOneHeader) {
+    for (const auto& [where, text] : lines_below(
+             {"platform", "vesperin", "libtrelix", "N64Trelix", "renderer", "cartridge", "product", "tests"}, "pp"))
+        EXPECT_TRUE(text != "#include <nlohmann/json.hpp>" || where.starts_with("platform/json.hpp:")) << where;
+}

@@ -2,6 +2,7 @@
 
 #include "libtrelix/disk.hpp"
 #include "libtrelix/runtime.hpp"
+#include "platform/json.hpp"
 #include "product/render_context.hpp"
 #include "product/settings.hpp"
 #include "tests/product/files.hpp"
@@ -9,7 +10,6 @@
 
 #include <SDL.h>
 #include <gtest/gtest.h>
-#include <nlohmann/json.hpp>
 #include <optional>
 #include <vector>
 

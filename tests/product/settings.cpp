@@ -2,10 +2,10 @@
 
 #include "libtrelix/disk.hpp"
 #include "libtrelix/runtime.hpp"
+#include "platform/json.hpp"
 #include "tests/product/files.hpp"
 
 #include <gtest/gtest.h>
-#include <nlohmann/json.hpp>
 
 using namespace kestrun;
 using nlohmann::json;

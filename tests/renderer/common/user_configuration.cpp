@@ -51,6 +51,7 @@ TEST(UserConfiguration, ReadsWhatIsThere) {
 TEST(UserConfiguration, FaultyTextLeavesTheDefaults) {
     for (const char* text :
          {"", "{", "[1]", R"({"configuration": 5})", R"({"configuration": {"displayBuffering": true}})",
+          R"({"configuration": {"displayBuffering": 1e300}})",
           R"({"configuration": {"developerMode": true, "threePointFiltering": 1}})"}) {
         UserConfiguration configuration;
         configuration.refreshRateTarget = 90;

@@ -1,8 +1,8 @@
+#include "platform/json.hpp"
 #include "renderer/common/other_mode.hpp"
 #include "renderer/presets/frame_presets.hpp"
 
 #include <gtest/gtest.h>
-#include <nlohmann/json.hpp>
 
 #include <filesystem>
 #include <fstream>

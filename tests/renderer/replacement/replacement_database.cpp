@@ -1,8 +1,8 @@
 #include "renderer/replacement/replacement_database.hpp"
+#include "platform/json.hpp"
 #include "renderer/common/file_system.hpp"
 
 #include <gtest/gtest.h>
-#include <nlohmann/json.hpp>
 
 #include <filesystem>
 #include <fstream>

@@ -1,9 +1,9 @@
 #include "renderer/textures/texture_dumper.hpp"
+#include "platform/json.hpp"
 #include "renderer/common/file_system.hpp"
 #include "renderer/textures/texture_decoding.hpp"
 
 #include <gtest/gtest.h>
-#include <nlohmann/json.hpp>
 
 #include <fstream>
 

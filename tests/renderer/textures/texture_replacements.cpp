@@ -1,11 +1,10 @@
+#include "platform/json.hpp"
 #include "renderer/shaders/shader_library.hpp"
 #include "renderer/textures/low_mip_cache.hpp"
 #include "renderer/textures/texture_cache.hpp"
 #include "renderer/textures/texture_hash.hpp"
 #include "tests/support/gpu.hpp"
 #include "tests/support/zip_file.hpp"
-
-#include <nlohmann/json.hpp>
 
 #include <array>
 #include <fstream>
