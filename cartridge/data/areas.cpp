@@ -142,7 +142,7 @@ Ptr<DisplayCommand> barrel() {
 void put_scenery() {
     scenery_end = -1;
     for (const Ptr<HalfTurn> turn : {Ptr<HalfTurn>(lit_scenery_turn), Ptr<HalfTurn>(plain_scenery_turn)}) {
-        turn->in_box_units = 180;
+        turn->in_map_units = 180;
         turn->in_radians = std::numbers::pi;
     }
     shade_height = 1;

@@ -121,6 +121,7 @@ void put_sheets() {
 }
 
 void put_plain_props() {
+    prop_turn->in_map_units = 180, prop_turn->in_radians = pi;
     *splinter_size = {30, 30, 30};
     explosion_height = 20;
     lying_weapon_turn = 0.05;

@@ -78,10 +78,10 @@ void debris_burst_update(Ptr<ObjectSlot> slot) {
 void debris_burst_draw(Ptr<ObjectSlot> slot) {
     using namespace gfx;
     const Debris& debris = *slot->record.as<Debris>();
-    constexpr Mix painted{primitive, zero, shade, zero}, cover{zero, zero, zero, primitive},
-        lit{texel, zero, shade, zero}, textured{zero, zero, zero, texel};
+    constexpr Mix painted{primitive, zero, shade, zero}, lit{texel, zero, shade, zero},
+        textured{zero, zero, zero, texel};
     append(main_gfx_pointer,
-           {pipe_sync(), primitive_colour(debris.colour, 255), combine(painted, cover, unchanged, unchanged)});
+           {pipe_sync(), primitive_colour(debris.colour, 255), combine(painted, painted, unchanged, unchanged)});
     for (s32 i = 0; i < Debris::count; ++i) {
         if (!debris.flying.has(u16(1 << i))) continue;
         const Ptr<FixedMatrix> placement = pointer_to(debris.fixed_matrices[i]);

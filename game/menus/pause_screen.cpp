@@ -289,6 +289,7 @@ void use_figures(u16 pressed) {
         cast_slot_dismiss(0);
         return go_back(Page::figures);
     }
+    if (pressed == pad_a) return list_page_select(*cursor); // he shows himself once more
     if (!step_cursor(pressed, listed_figures - 1)) return;
     show_figure(*cursor);
     list_page_text();

@@ -34,7 +34,7 @@ void engine_sound_place(u16 channel, Point machine, s32 loudest, const EngineSou
     const double volume = sound.at_listener - sound.loss * (heard.distance * loudest);
     sound_channel_set_volume(channel, u16(std::clamp(volume, 0.0, double(loudest))));
     s32 pan = pan_at(heard.bearing, *sound.pan);
-    if (heard.distance < sound.near) pan = middle + s32(heard.distance * float(pan - middle) / float(sound.near));
+    if (heard.distance < sound.near) pan = s32(heard.distance * float(pan - middle) / float(sound.near) + middle);
     sound_channel_set_pan(channel, pan);
 }
 

@@ -18,6 +18,7 @@
 #include "game/props/panes.hpp"
 #include "game/props/pickups.hpp"
 #include "game/props/turrets.hpp"
+#include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
@@ -194,12 +195,11 @@ bool prop_spawn_special(Ptr<PropPlacement> placement, s32 memory, s32 number) {
 }
 
 void prop_take_placement(const Prop& prop, const PropPlacement& placement, s32 memory, s32 number) {
-    constexpr double degree = std::numbers::pi / 180;
     const auto point = [](const auto& words) { return Point{float(words[0]), float(words[1]), float(words[2])}; };
     *prop.position = point(placement.position);
     *prop.size = point(placement.size);
     for (const Vector* way : {&*prop.centre, &*prop.motion, &*prop.body->middle}) *way = {0, 0, 0};
-    *prop.angles = {0, float(placement.heading * degree), 0};
+    *prop.angles = {0, prop_turn->radians(placement.heading), 0};
     prop.zone_word = u16(placement.hit_points << 12 | placement.zone);
     prop.area = area_of_zone(s16(placement.zone));
     prop.number = s16(number);
@@ -335,13 +335,15 @@ void prop_update(Ptr<ObjectSlot> slot) {
 
 static void explode(const Prop& prop) {
     const Vector& place = *prop.position;
+    const auto be_heard = [](s32 volume) { sound_play(8, 88, volume, 64, sound_get_acoustics_reverb()); };
     if (prop.kind == PropKind::lift) {
         constexpr u8 by_itself = 5;
         spawn_large_blast(place.x, place.y, place.z, prop.area, 0,
                           player_mode_bits.has(one_player) ? by_itself : u8(prop.shooter_number));
         spawn_smoke_sprite(prop.position, prop.angles, 1, 0, 2.0f);
         spawn_flame_sprite(prop.position, prop.angles, 0, 2.0f, 1);
-        return play_at(place, 8, 88, 127);
+        be_heard(127);
+        return;
     }
     prop.position->y += explosion_height;
     spawn_smoke_sprite(prop.position, prop.angles, 1, 0, 0.8f);
@@ -350,7 +352,7 @@ static void explode(const Prop& prop) {
     *angles = {prop.angles->x, float(prop.angles->y + splinter_turn), prop.angles->z};
     for (int burst = 0; burst < 2; ++burst)
         spawn_debris_burst(prop.position, angles, pi, splinter_size, 10.0f, 200.0f, 192, 128, 0, 255);
-    play_at(place, 8, 88, 107);
+    be_heard(107);
 }
 
 void prop_damage_update(Ptr<ObjectSlot> slot) {

@@ -3,6 +3,7 @@
 /// what one can do with them.
 #pragma once
 
+#include "game/math/angles.hpp"
 #include "game/props/prop_kinds.hpp"
 #include "game/world/placements.hpp"
 #include "game/world/things.hpp"
@@ -77,6 +78,7 @@ GUEST_ROUTINE(0x80088D0C, prop_record_init);
 
 // --- data ------------------------------------------------------------------------------------------------------------
 
+inline constexpr Global<0x80118950, HalfTurn> prop_turn;  // of their placements' headings
 inline constexpr Global<0x801186A0, double> wreck_height; // of those that were broken when one comes back
 inline constexpr Global<0x80118754, Vector> splinter_size;
 inline constexpr Global<0x80118760, double> splinter_turn;

@@ -28,7 +28,7 @@ static Ptr<DisplayCommand> model_of(const AreaBox& box) { return scenery_models[
 static void place(Point position, const AreaBox& box, const HalfTurn& half_turn) {
     matrix_start();
     matrix_move(position);
-    matrix_rotate_y(float(s16(box.turn) / half_turn.in_box_units * half_turn.in_radians));
+    matrix_rotate_y(half_turn.radians(s16(box.turn)));
 }
 
 static void set_up(Ptr<ObjectSlot> object, Callback<void(Ptr<ObjectSlot>)> draw) {
@@ -39,7 +39,7 @@ static void set_up(Ptr<ObjectSlot> object, Callback<void(Ptr<ObjectSlot>)> draw)
     object->drawable = true;
 }
 
-static s16 main_area(const AreaBox& box) { return box.areas[1]; }
+static s16 main_area(const AreaBox& box) { return box.areas[box.areas[1] != AreaBox::no_area ? 1 : 0]; }
 
 static bool is_in_view(const AreaBox& box) {
     const AreaPair viewed = viewed_areas();
@@ -102,6 +102,7 @@ void scenery_lit_draw(Ptr<ObjectSlot> object) {
     const auto piece = object->record.as<LitScenery>();
     const AreaBox& box = area_boxes[u32(piece->box)];
     if (!is_in_view(box)) return;
+    view_fog_set(main_area(box));
     scenery_lights_build(piece, main_area(box));
     append(main_gfx_pointer, {gfx::load_matrix(piece->matrix), gfx::call(piece->model)});
     if (piece->shade) append(main_gfx_pointer, {gfx::load_matrix(piece->shade_matrix), gfx::call(piece->shade)});

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/graphics/display_list.hpp"
+#include "game/math/angles.hpp"
 #include "game/math/fixed_matrix.hpp"
 #include "game/objects/object_pool.hpp"
 #include "game/world/area_boxes.hpp"
@@ -57,12 +58,6 @@ inline constexpr Global<0x801185D0, double> scenery_end; // the x behind the las
 inline constexpr Global<0x801185E8, double> shade_height;
 inline constexpr Global<0x80118648, double> lit_height_of_scenery; // a share of its own, at which the lamp aims
 
-/// From a box's turn to radians.
-union HalfTurn {
-    u8 bytes[16];
-    Field<0, double> in_box_units;
-    Field<8, double> in_radians;
-};
 inline constexpr Global<0x801185D8, HalfTurn> lit_scenery_turn;
 inline constexpr Global<0x80118690, HalfTurn> plain_scenery_turn;
 

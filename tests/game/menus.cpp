@@ -3,6 +3,7 @@
 #include "game/front_end/front_end.hpp"
 #include "game/menus/countdown.hpp"
 #include "game/menus/dialog.hpp"
+#include "game/menus/figures_on_screens.hpp"
 #include "game/menus/menu_screens.hpp"
 #include "game/menus/pause_pages.hpp"
 #include "game/menus/pause_screen.hpp"
@@ -54,6 +55,14 @@ TEST_F(MenuWalk, PauseScreen) {
     EXPECT_EQ(game_mode_bits, mode_play | play_is_updated) << "play goes on";
     look();
     expect_reference_picture(sheet.sheet(), "pause_screen.png");
+
+    press({pad_start, pad_down, pad_down, pad_down, pad_a});
+    ASSERT_EQ(page_with_input, PausePage::figures);
+    const Character& shown = *cast_characters[0];
+    ASSERT_GT(shown.upper_frame, 20);
+    StagePlay::pads[0] = {.held = pad_a};
+    wait(3);
+    EXPECT_LT(shown.upper_frame, 10) << "he shows himself once more";
 }
 
 /// What a stage's script opens in the end, and the way back to the saved game.

@@ -61,6 +61,26 @@ struct PropPlay : StagePlay {
     }
     static constexpr s32 own_memory = 199;
 
+    /// Puts up a plain prop as a map would that has no other. What it was before is still in its memory.
+    static const Prop& put_up(const PropPlacement& made, s32 memory = own_memory) {
+        s32 map = 0;
+        while (stage_progress->prop_shares[map].map != current_map) ++map;
+        const MapShare& share = stage_progress->prop_shares[map];
+        const s16 first = share.first, count = share.count;
+        const Ptr<PropPlacement> placements = prop_placements, before = scratch<PropPlacement>(256);
+        copy(before, placements);
+        copy(placements, pointer_to(made));
+        share.first = s16(memory);
+        share.count = s16(1);
+        EXPECT_TRUE(stage_props_spawn());
+        share.first = first;
+        share.count = count;
+        copy(placements, before);
+        for (const Ptr<ObjectSlot> slot : all(callback<prop_update>))
+            if (const Ptr<Prop> prop = slot->record.as<Prop>(); prop->memory == memory) return *prop;
+        throw std::out_of_range("it wasn't put up");
+    }
+
     static const Prop& the_lift() {
         for (const Ptr<ObjectSlot> slot : all(callback<prop_update>))
             if (const Ptr<Prop> prop = slot->record.as<Prop>(); prop->kind == PropKind::lift) return *prop;
@@ -449,6 +469,75 @@ TEST_F(PropsInPlay, TheEngineMachineFliesAway) {
     EXPECT_LT(bird->position->y, start.y - 500);
     step(10);
     EXPECT_FALSE(great_bird);
+}
+
+TEST_F(PropsInPlay, ObeyMessagesAndRememberThem) {
+    using enum PropMemory::Bit;
+    start(0);
+    constexpr struct {
+        u8 kind;
+        u16 message;
+        u8 before, after;
+        Body::Presence presence;
+    } cases[]{
+        {PropKind::secret, PropMessage::show, is_there, is_there | was_shown, Body::hit},
+        {PropKind::second_secret, PropMessage::show, is_there, is_there | was_shown, Body::gone},
+        {PropKind::barrier, PropMessage::show, is_there, is_there | was_set_up | was_shown, Body::normal},
+        {PropKind::secret, PropMessage::hide, is_there | was_shown, is_there | hidden, Body::gone},
+        {PropKind::secret, PropMessage::wreck, is_there | was_shown, is_there | was_shown | broken, Body::gone},
+        {PropKind::secret, PropMessage::vanish, is_there | was_shown, 0, Body::gone},
+        {PropKind::sparks, PropMessage::deactivate, is_there, is_there | was_set_up, Body::gone},
+        {PropKind::relay, PropMessage::deactivate, is_there | active, is_there | active, Body::normal},
+    };
+    u8 key = 0x50;
+    for (const auto& [kind, message, before, after, presence] : cases) {
+        SCOPED_TRACE(testing::Message() << int(kind) << " hears " << message);
+        const auto made = placement(kind, *player().position, {20, 40, 20}, ++key, cartridge::PropModel::crate);
+        made->flags = u8(PropPlacement::hears_messages);
+        stage_progress->props[own_memory] = before;
+        const Prop& prop = put_up(*made);
+        tell(key, message);
+        step(1);
+        EXPECT_EQ(prop_memory(own_memory), after);
+        EXPECT_EQ(u16(prop.presence), presence);
+        EXPECT_EQ(prop.model == prop_model(made->wreck), message == PropMessage::wreck);
+        prop.memory = u16(own_memory - 1); // the next one is another
+    }
+}
+
+TEST_F(PropsInPlay, AreWreckedOrGoneOnceTheyAreDestroyed) {
+    for (const bool leaves_wreck : {true, false}) {
+        start(0);
+        const auto box =
+            placement(PropKind::relay, *player().position, {20, 40, 20}, 0x50, cartridge::PropModel::crate);
+        box->behaviour = u16(PropPlacement::is_damaged);
+        box->flags = u8(PropPlacement::hears_messages | PropPlacement::breaks | PropPlacement::explodes |
+                        (leaves_wreck ? PropPlacement::becomes_wreck : 0));
+        const Prop& prop = put_up(*box);
+        const auto cable = placement(PropKind::sparks, *player().position, {20, 40, 20}, 0x50);
+        cable->behaviour = u16(PropPlacement::is_damaged);
+        cable->flags = u8(PropPlacement::hears_messages);
+        stage_progress->props[own_memory - 1] = u8(PropMemory::is_there);
+        put_up(*cable, own_memory - 1);
+        EXPECT_TRUE(prop_memory(own_memory - 1) & PropMemory::active);
+
+        sounds.clear();
+        tell(0x50, PropMessage::destroy);
+        step(2);
+        EXPECT_EQ(std::ranges::count(sounds, 88), 1) << "it explodes";
+        EXPECT_FALSE(prop_memory(own_memory - 1) & PropMemory::active) << "what it fed is dead";
+        step(5);
+        const auto props = all(callback<prop_update>);
+        const bool is_there = std::ranges::any_of(
+            props, [&](Ptr<ObjectSlot> slot) { return slot->record.as<Prop>() == pointer_to(prop); });
+        EXPECT_EQ(is_there, leaves_wreck);
+        EXPECT_EQ(prop_memory(own_memory), leaves_wreck ? PropMemory::is_there | PropMemory::broken : 0);
+        if (!leaves_wreck) continue;
+        EXPECT_EQ(prop.model, prop_model(box->wreck));
+        sounds.clear();
+        step(30);
+        EXPECT_EQ(std::ranges::count(sounds, 88), 0) << "once";
+    }
 }
 
 /// Each pool of records runs out in its turn, and the game goes on.
