@@ -177,7 +177,7 @@ void screen2d_run(s32 event) {
     case EventScreen::veiled_picture:
         load(card_pictures, card_art);
         show(veiled_picture);
-        return;
+        break;
     case EventScreen::veiled_picture_goes: hide(veiled_picture); break;
     case EventScreen::card_with_first_answer:
     case EventScreen::card_with_second_answer:

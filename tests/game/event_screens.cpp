@@ -72,6 +72,10 @@ TEST(EventScreens, GoTheirWay) {
     EXPECT_EQ(screen2d_state, EventScreen::picture);
     steps(1);
     EXPECT_EQ(screen2d_state, EventScreen::picture_goes);
+    steps(5);
+    screen2d_run(EventScreen::veiled_picture);
+    steps(5);
+    EXPECT_EQ(screen2d_counter, 0) << "it stays half dark behind it, whatever was shown before";
 
     screen2d_run(EventScreen::card_with_second_answer);
     steps(30);
