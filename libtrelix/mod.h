@@ -34,8 +34,7 @@ typedef struct trelix_context {
 
 typedef void trelix_function(uint8_t* memory, trelix_context* context);
 
-/* --- the game's memory: words lie in the host's order, so smaller values lie elsewhere in them
- * ------------------------ */
+/* --- the game's memory: words lie in the host's order, so smaller values lie elsewhere in them --- */
 
 static inline void* trelix_place(uint8_t* memory, uint32_t address) { return memory + (address - 0x80000000u); }
 
@@ -57,8 +56,7 @@ TRELIX_ACCESS(int8_t, s8, 3)
 TRELIX_ACCESS(float, float, 0)
 #undef TRELIX_ACCESS
 
-/* --- arguments and results -------------------------------------------------------------------------------------------
- */
+/* --- arguments and results --------------------------------------------------------------------------------------- */
 
 /* An argument by its word, from 0 on; a 64-bit one takes two words from an even one on. Before the first argument that
    is no float, the first two floats are in context->f[12].fl and context->f[14].fl instead. */
@@ -94,8 +92,7 @@ static inline uint32_t trelix_call(uint8_t* memory, trelix_context* context, tre
 #define TRELIX_CALL(memory, context, function, ...)                                                                    \
     trelix_call(memory, context, function, sizeof((const uint32_t[]){__VA_ARGS__}) / 4, (const uint32_t[]){__VA_ARGS__})
 
-/* --- texts -----------------------------------------------------------------------------------------------------------
- */
+/* --- texts ------------------------------------------------------------------------------------------------------- */
 
 /* Puts a text where the game can read it, on the stack. Keep context->r[29] before and restore it when you are done. */
 static inline uint32_t trelix_push_text(uint8_t* memory, trelix_context* context, const char* text) {
@@ -120,8 +117,7 @@ static inline void trelix_read_text(uint8_t* memory, uint32_t address, char* tex
     if (room) text[i] = 0;
 }
 
-/* --- drawing ---------------------------------------------------------------------------------------------------------
- */
+/* --- drawing ----------------------------------------------------------------------------------------------------- */
 
 /* Display lists only reach the game's own memory. While this is on, pictures and models may lie in what trelix_alloc
    gave as well; it ends with the list's task at the latest. `list` is where the address of the list's end is kept. */

@@ -58,7 +58,10 @@ std::vector<ScriptedPress> parse_scripted_presses(std::string_view list) {
         const size_t at = piece.find('@');
         const auto named =
             std::ranges::find(names, std::string_view(piece).substr(0, at), [](auto& n) { return n.name; });
-        if (at == piece.npos || named == std::end(names)) continue;
+        if (at == piece.npos || named == std::end(names)) {
+            std::printf("[input] no such press: %s\n", piece.c_str());
+            continue;
+        }
         ScriptedPress press = named->press;
         press.start = std::atof(&piece[at + 1]);
         if (const size_t plus = piece.find('+', at); plus != piece.npos) press.duration = std::atof(&piece[plus + 1]);

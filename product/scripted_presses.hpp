@@ -3,6 +3,11 @@
 /// KESTRUN_AUTOPRESS=start@2,a@5+0.5,su@6+2,pad_x@9 holds Start after two seconds, A for half a second after five, the
 /// stick up for two seconds after six, and a controller's X, as the player's layout binds it, after nine. The seconds
 /// are the game's own, so that a list leads to the same page on every machine.
+///
+/// a b z start l r    buttons
+/// du dd dl dr        the direction pad: up, down, left, right; the same for
+/// c. s. r.           the C buttons, the stick, and a controller's right stick
+/// pad_a pad_lt ...   a controller's buttons
 #pragma once
 
 #include "product/input.hpp"

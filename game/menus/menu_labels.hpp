@@ -110,6 +110,7 @@ enum class MenuLabel : s32 {
     part_title,
     stage,
     overwrite_question,
+    // 97 to 104 are other results than labels: see MenuResult.
 };
 inline constexpr GlobalArray<0x80111F24, Ptr<char>, 106> menu_labels;
 inline decltype(auto) text_of(MenuLabel label) { return menu_labels[u32(label)]; }
