@@ -386,9 +386,15 @@ void Application::handleInput() {
     }
 }
 
-/// F2 and F4 are the debug UI's own.
+/// F4 is the debug UI's own.
 void Application::handleDebugKey(uint32_t index) {
     if (index == 0) toggleDebugUI();
+    if (index == 1) {
+        const std::lock_guard lock(textureCache->textureMapMutex);
+        TextureMap& map = textureCache->textureMap;
+        map.enableReplacements(!map.replacementMapEnabled);
+        pausedFrameDraws = 2;
+    }
     if (index == 2) presentQueue->showConsoleMemory = !presentQueue->showConsoleMemory;
 }
 

@@ -147,8 +147,9 @@ public:
     /// What was shown last; only offscreen.
     RenderPicture readPicture();
 
-    // In developer mode F1 opens and closes the debug UI, and F3 shows what is in console memory instead of what was
-    // drawn at a higher resolution. The next screen update sees to it.
+    // In developer mode F1 opens and closes the debug UI, F2 hides the images of texture packs and brings them back,
+    // and F3 shows what is in console memory instead of what was drawn at a higher resolution. The next screen update
+    // sees to it.
     bool usesWindowMessageFilter() const override { return userConfig.developerMode; }
     bool sdlEventFilter(const SDL_Event& event) override;
 

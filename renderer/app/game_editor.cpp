@@ -238,7 +238,7 @@ void Application::drawTimes() {
     const ReplacementStats pool = textureCache->replacements.getReplacementStats();
     const auto megabytes = [](uint64_t bytes) { return double(bytes) / (1 << 20); };
     ImGui::Text("Texture Pool Used: %.1f MB", megabytes(pool.usedMemory));
-    ImGui::Text("Texture Pool Cached: %.1f MB", megabytes(pool.totalMemory - pool.usedMemory));
+    ImGui::Text("Texture Pool Cached: %.1f MB", megabytes(pool.totalMemory));
     ImGui::Text("Texture Pool Limit: %1.f MB", megabytes(pool.memoryLimit));
     ImGui::Text("Average Texture Stream: %fms", pool.averageStreamTime);
     ImGui::Text("Specialized Shaders: %u", rasterShaderCache->specializedShaderCount());

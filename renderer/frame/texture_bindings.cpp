@@ -26,9 +26,10 @@ void TextureBindings::beginFrame() {
 
 void TextureBindings::copySlots(const TextureMap& map) {
     slots.resize(1);
-    for (size_t i = 0; i < map.textures.size(); ++i) {
+    for (uint32_t i = 0; i < map.textures.size(); ++i) {
         const Texture* texture = map.textures[i].get();
-        const Texture* shown = map.replacements[i] ? map.replacements[i].get() : texture;
+        const Texture* replacement = map.replacementOf(i);
+        const Texture* shown = replacement ? replacement : texture;
         slots.push_back(
             {shown ? shown->texture.get() : nullptr, texture ? texture->tmem.get() : nullptr, map.versions[i]});
     }

@@ -121,11 +121,7 @@ bool RDP::canCopyFromFramebuffer(uint32_t start, uint32_t rowBytes, uint32_t row
     return region && region->width() >= rowTexels && region->height() >= rows;
 }
 
-void drawBackground(State& state, uint32_t address, bool inCopyMode) {
-    constexpr size_t mostLoads = 0x8000; // of a frame; no game comes near
-    address = state.rsp.fromSegmentedAligned8(address);
-    if (!state.rdramAddress(address, Background::size) || state.drawData().loadOperations.size() > mostLoads) return;
-    const Background b(state, address, inCopyMode);
+static void draw(State& state, const Background& b, bool inCopyMode) {
     RDP& rdp = state.rdp;
 
     const bool isSplit = b.siz == Size32Bit && b.fmt == FormatRGBA;
@@ -211,6 +207,16 @@ void drawBackground(State& state, uint32_t address, bool inCopyMode) {
                      .dsdx = stepX,
                      .dtdy = stepY});
     }
+}
+
+void drawBackground(State& state, uint32_t address, bool inCopyMode) {
+    constexpr size_t mostLoads = 0x8000; // of a frame; no game comes near
+    address = state.rsp.fromSegmentedAligned8(address);
+    uint8_t* const record = state.rdramAddress(address, Background::size);
+    if (!record || state.drawData().loadOperations.size() > mostLoads) return;
+    state.beginDrawCallMarker(record);
+    draw(state, Background(state, address, inCopyMode), inCopyMode);
+    state.endDrawCallMarker();
 }
 
 } // namespace Ulvo

@@ -15,6 +15,7 @@ namespace Ulvo {
 struct RDP::LoadArea {
     LoadOperationType type;
     uint32_t start, rowBytes;         // in console memory
+    uint32_t sourceBytes = 8;         // that a word is made of
     int32_t rows, words;              // words in a row; what isn't positive copies nothing
     uint32_t wordBytes, tmemRowBytes; // in TMEM, or in one half of it
 
@@ -31,12 +32,13 @@ struct RDP::LoadArea {
         const int32_t texels = (tile.lrs >> 2) - (tile.uls >> 2);
         start = image.address + (tile.uls >> 2 << image.siz >> 1) + (tile.ult >> 2) * rowBytes;
         rows = (tile.lrt >> 2) - (tile.ult >> 2) + 1;
+        if (isPalette) sourceBytes = 2;
         words = (isPalette ? texels : texels >> (4 - tile.siz)) + 1;
         tmemRowBytes = tile.line * (isPalette ? 32 : 8);
     }
 
     bool isEmpty() const { return rows <= 0 || words <= 0; }
-    uint64_t length() const { return uint64_t(rows - 1) * rowBytes + uint64_t(words) * 8; }
+    uint64_t length() const { return uint64_t(rows - 1) * rowBytes + uint64_t(words) * sourceBytes; }
     uint32_t end() const { return start + uint32_t(length()); }
     uint32_t tmemWords() const { return (words * wordBytes + (rows - 1) * tmemRowBytes) / 8; }
 };
@@ -95,6 +97,7 @@ void RDP::loadTLUT(uint8_t tile, uint16_t uls, uint16_t ult, uint16_t lrs, uint1
 }
 
 void RDP::recordLoad(LoadOperationType type, uint8_t index) {
+    state.setChangeBit(Change::Texture); // the tile has another rectangle, even if nothing is loaded
     const TileDescriptor& tile = tiles[index];
     const LoadArea area(type, tile, textureImage);
     if (area.isEmpty()) return;
@@ -109,7 +112,6 @@ void RDP::recordLoad(LoadOperationType type, uint8_t index) {
     loadWork += uint64_t(area.rows) * area.words;
     state.drawData().loadOperations.push_back(
         {type, tile, textureImage, index, tile.uls, tile.ult, tile.lrs, tile.lrt, readsDrawnImage});
-    state.setChangeBit(Change::Texture);
 }
 
 /// When the load reads an image that the GPU has drawn, remembers that those words of TMEM stand for a part of it. True

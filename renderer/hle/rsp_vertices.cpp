@@ -280,15 +280,16 @@ void RSP::modifyVertex(uint32_t slot, uint32_t attribute, uint32_t value) {
 }
 
 void RSP::branchZ(uint32_t address, uint32_t slot, uint32_t depth, Cursor& cursor) {
-    if (!isRecorded(slot)) return;
-    const float z = state.drawData().screenPositions[vertices[slot].index].z * 1024;
-    if (alwaysBranches() || !(float(depth) * 0x1p-16f <= z)) branchTo(state, cursor, address);
+    const auto isNear = [&] {
+        const float z = state.drawData().screenPositions[vertices[slot].index].z * 1024;
+        return !(float(depth) * 0x1p-16f <= z);
+    };
+    if (alwaysBranches() || (isRecorded(slot) && isNear())) branchTo(state, cursor, address);
 }
 
 void RSP::branchW(uint32_t address, uint32_t slot, uint32_t w, Cursor& cursor) {
-    if (!isRecorded(slot)) return;
-    const float vertexW = state.drawData().clipPositions[vertices[slot].index].w;
-    if (alwaysBranches() || !(vertexW >= float(w))) branchTo(state, cursor, address);
+    const auto isNear = [&] { return !(state.drawData().clipPositions[vertices[slot].index].w >= float(w)); };
+    if (alwaysBranches() || (isRecorded(slot) && isNear())) branchTo(state, cursor, address);
 }
 
 bool RSP::alwaysBranches() const { return forceBranch || state.core.enhancementConfig->forceBranch; }

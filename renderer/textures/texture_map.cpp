@@ -1,6 +1,7 @@
 #include "renderer/textures/texture_map.hpp"
 
 #include <algorithm>
+#include <utility>
 
 namespace Ulvo {
 
@@ -50,6 +51,12 @@ void TextureMap::clearReplacements() {
     ++globalVersion;
 }
 
+void TextureMap::enableReplacements(bool enabled) {
+    if (std::exchange(replacementMapEnabled, enabled) == enabled) return;
+    for (uint32_t i = 0; i < slots.size(); ++i) versions[i] += replacements[i] != nullptr;
+    ++globalVersion;
+}
+
 bool TextureMap::use(uint64_t hash, uint64_t frame, TextureUse& use) {
     use = {};
     const auto found = slotsByHash.find(hash);
@@ -58,7 +65,7 @@ bool TextureMap::use(uint64_t hash, uint64_t frame, TextureUse& use) {
     Slot& slot = slots[use.index];
     const Texture& texture = *textures[use.index];
     use.dimensions = {float(texture.width), float(texture.height), 1};
-    if (const Texture* replacement = replacements[use.index].get()) {
+    if (const Texture* replacement = replacementOf(use.index)) {
         use.hasReplacement = true;
         use.dimensions = {float(replacement->width), float(replacement->height), float(replacement->mipmaps)};
         use.scale = {use.dimensions.x / float(texture.width), use.dimensions.y / float(texture.height)};

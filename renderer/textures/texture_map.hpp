@@ -27,6 +27,12 @@ public:
     /// Draws an image in place of the texture, if that is still there; null ends that.
     void replace(uint64_t hash, std::shared_ptr<Texture> replacement, bool halfShift);
     void clearReplacements();
+    /// What is drawn in place of a slot's texture; null for the texture itself.
+    const Texture* replacementOf(uint32_t index) const {
+        return replacementMapEnabled ? replacements[index].get() : nullptr;
+    }
+    /// To compare them with the game's own textures, all can be hidden for a while.
+    void enableReplacements(bool enabled);
 
     /// Finds a texture and notes the frame in which it is used.
     bool use(uint64_t hash, uint64_t frame, TextureUse& use);
@@ -44,6 +50,7 @@ public:
     std::vector<uint32_t> versions;                     // count what happened to the slot
     std::vector<uint32_t> freeSpaces;                   // the last one is taken next
     uint32_t globalVersion = 0;
+    bool replacementMapEnabled = true;
 
     std::vector<std::shared_ptr<Texture>> evictedTextures; // frames under way may still draw them
 

@@ -340,6 +340,7 @@ ReplacementStats TextureReplacements::getReplacementStats() {
 
 bool TextureReplacements::hashInLoadedMaps(uint64_t hash) {
     const std::lock_guard lock(mapMutex);
+    if (!map.replacementMapEnabled) return false;
     return std::ranges::any_of(pack->sources, [&](const Source& source) {
         const auto found = source.resolved.find(hash);
         if (found == source.resolved.end()) return false;

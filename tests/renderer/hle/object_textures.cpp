@@ -36,3 +36,20 @@ TEST(ObjectTextures, AreLoadedOnce) {
         }
     }
 }
+
+/// They are drawn in strips, but a developer who looks for one finds all of it.
+TEST(Backgrounds, AreMarkedAsSingleCommands) {
+    constexpr uint32_t address = 0x1000, image = 0x200000;
+    constexpr uint16_t width = 64 * 4, height = 48 * 4, rowsAtOnce = 16 * 4;
+    const uint16_t record[]{0, width,  0,           width,          0, height,
+                            0, height, image >> 16, image & 0xFFFF, 0, FormatRGBA << 8 | Size16Bit,
+                            0, 0,      0,           rowsAtOnce};
+    FakeConsole console(GBIFamily::S2DEX2);
+    for (uint32_t i = 0; i < std::size(record); ++i) console.memory.write16(address + 2 * i, record[i]);
+    const Commands background{{0x0A000000, address}}, end{{0xDF000000, 0}};
+    console.run(background + background + end);
+    const auto& markers = console.state.drawData().drawCallMarkers;
+    ASSERT_EQ(markers.size(), 2u);
+    EXPECT_EQ(markers[0].count, 3u);
+    EXPECT_EQ(markers[1].callIndex, 3u);
+}

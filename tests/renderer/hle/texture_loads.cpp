@@ -123,11 +123,11 @@ TEST_F(TextureLoads, WhatMakesNoSenseIsLeftOut) {
     state.changeBits = 0;
     rdp.loadTile(7, 40, 0, 36, 12); // from right to left
     EXPECT_EQ(rdp.tiles[7].lrs, 36) << "the tile has the rectangle all the same";
+    EXPECT_EQ(state.changeBits, 0u);
     rdp.loadTile(7, 0, 40, 36, 12); // from bottom to top
     rdp.loadTLUT(7, 40, 0, 0, 0);
     rdp.loadTLUT(7, 0, 40, 40, 0);
     rdp.loadBlock(7, 0, 0, 2048, 0); // too many texels
-    EXPECT_EQ(state.changeBits, 0u);
     EXPECT_EQ(state.drawData().loadOperations.size(), 0u);
 
     state.setExtendedAddressing(true);
@@ -140,6 +140,8 @@ TEST_F(TextureLoads, WhatMakesNoSenseIsLeftOut) {
     EXPECT_EQ(state.drawData().loadOperations.size(), 1u);
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "A texture load that reads past the console's memory was left out.\n");
+    rdp.loadTLUT(7, 0, 0, 31 * 4, 0); // as many bytes, though they take four times the room in texture memory
+    EXPECT_EQ(state.drawData().loadOperations.size(), 2u);
     replay();
 }
 

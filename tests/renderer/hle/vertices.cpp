@@ -115,7 +115,7 @@ TEST_F(Vertices, DepthDecidesBranches) {
     EXPECT_TRUE(branches(0, 512 << 16));
     for (const uint32_t slot : {1u, 256u, 2047u}) EXPECT_FALSE(branches(slot, ~0u)) << "nothing was loaded there";
     rsp.setForceBranch(true);
-    EXPECT_TRUE(branches(0, 0));
+    for (const uint32_t slot : {0u, 1u}) EXPECT_TRUE(branches(slot, 0));
 
     Cursor cursor = console.at(FakeConsole::lists);
     rsp.setForceBranch(false);
