@@ -74,11 +74,11 @@ struct Warning {
     uint32_t projectionIndex = 0, drawCallIndex = 0;
 };
 
-/// Draw calls that belong together for whoever marked them.
+/// Draw calls that show parts of one picture, which has a hash as a whole: texture packs can replace it by that.
 struct DrawCallMarker {
     uint32_t pairIndex = 0, projectionIndex = 0, callIndex = 0; // of the first one
     uint32_t count = 0;
-    void* marker = nullptr;
+    uint64_t textureHash = 0;
 };
 
 struct WorkloadDrawData {

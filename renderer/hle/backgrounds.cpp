@@ -91,11 +91,11 @@ void loadRows(RDP& rdp, const ImageRing& image, uint32_t line, uint32_t start, u
     }
 }
 
-/// Whether a texture pack has an image for what begins at this address. Its hash covers what a single load of the whole
-/// background would have read. `s` and `t` are where the first texel lies in that.
-uint64_t findReplacement(const State& state, const Background& b, const ImageRing& image, uint32_t address, int32_t s,
-                         int32_t t, bool inCopyMode) {
-    if (!state.core.textureCache || !state.core.enhancementConfig->framebufferFastPath || b.isMirrored) return 0;
+/// What texture packs know a background by that begins at this address, or 0 when they can't replace it. The hash
+/// covers what a single load of all of it would have read. `s` and `t` are where the first texel lies in that.
+uint64_t hashOf(const State& state, const Background& b, const ImageRing& image, uint32_t address, int32_t s, int32_t t,
+                bool inCopyMode) {
+    if (!state.core.enhancementConfig->framebufferFastPath || b.isMirrored) return 0;
     const uint32_t siz = inCopyMode ? b.siz : uint8_t(image.isSplit ? Size32Bit : Size16Bit);
     const uint32_t rowBytes = (inCopyMode ? uint32_t(b.imageWidth / 4) : image.rowBytes / 2) << siz >> 1;
     const uint32_t last = inCopyMode ? 4 : 0, first = uint32_t(s), top = uint32_t(t); // as if they were quarters
@@ -104,9 +104,8 @@ uint64_t findReplacement(const State& state, const Background& b, const ImageRin
     const uint32_t start = address + (first / 4 << siz >> 1) + top / 4 * rowBytes;
     const uint64_t length = uint64_t(texels >> (4 - siz)) * 8 + uint64_t(rowBytes) * rows + 8;
     if (length > UINT32_MAX || !state.rdramAddress(start, uint32_t(length))) return 0;
-    const uint64_t hash = hashBackground({state.rdramAddress(start, uint32_t(length)), length},
-                                         {b.siz, b.fmt, b.loadMode, b.wholePalette});
-    return state.core.textureCache->replacements.hashInLoadedMaps(hash) ? hash : 0;
+    return hashBackground({state.rdramAddress(start, uint32_t(length)), length},
+                          {b.siz, b.fmt, b.loadMode, b.wholePalette});
 }
 
 } // namespace
@@ -121,7 +120,11 @@ bool RDP::canCopyFromFramebuffer(uint32_t start, uint32_t rowBytes, uint32_t row
     return region && region->width() >= rowTexels && region->height() >= rows;
 }
 
-static void draw(State& state, const Background& b, bool inCopyMode) {
+void drawBackground(State& state, uint32_t address, bool inCopyMode) {
+    constexpr size_t mostLoads = 0x8000; // of a frame; no game comes near
+    address = state.rsp.fromSegmentedAligned8(address);
+    if (!state.rdramAddress(address, Background::size) || state.drawData().loadOperations.size() > mostLoads) return;
+    const Background b(state, address, inCopyMode);
     RDP& rdp = state.rdp;
 
     const bool isSplit = b.siz == Size32Bit && b.fmt == FormatRGBA;
@@ -176,15 +179,16 @@ static void draw(State& state, const Background& b, bool inCopyMode) {
     const int32_t lastPixel = inCopyMode ? 4 : 0; // belongs to rectangles in copy mode
     const int16_t stepX = int16_t(inCopyMode ? 4 * one : b.scaleX), stepY = int16_t(b.scaleY);
     const int32_t t = int32_t(wrap(placeOf(0), one) / 32);
-    if (const uint64_t hash =
-            findReplacement(state, b, image, image.address + startOf(rowOf(0)), firstTexel, t, inCopyMode)) {
+    const uint64_t hash = hashOf(state, b, image, image.address + startOf(rowOf(0)), firstTexel, t, inCopyMode);
+    state.beginDrawCallMarker(hash);
+    if (hash && state.core.textureCache && state.core.textureCache->replacements.hashInLoadedMaps(hash)) {
         rdp.setTile(drawTile, {.fmt = b.fmt, .siz = b.siz, .line = uint16_t(line)});
         rdp.setTileSize(drawTile, 0, 0, uint16_t(b.imageWidth - 4), uint16_t(b.imageHeight - 4));
         rdp.setTileHashOverride(drawTile, hash);
         rdp.texRect({left, top, left + width - lastPixel, top + height - lastPixel}, drawTile,
                     {.s = int16_t(firstTexel), .t = int16_t(t), .dsdx = stepX, .dtdy = stepY});
         rdp.setTileHashOverride(drawTile, 0);
-        return;
+        return state.endDrawCallMarker();
     }
 
     const TileDescriptor tile{.fmt = b.fmt,
@@ -207,15 +211,6 @@ static void draw(State& state, const Background& b, bool inCopyMode) {
                      .dsdx = stepX,
                      .dtdy = stepY});
     }
-}
-
-void drawBackground(State& state, uint32_t address, bool inCopyMode) {
-    constexpr size_t mostLoads = 0x8000; // of a frame; no game comes near
-    address = state.rsp.fromSegmentedAligned8(address);
-    uint8_t* const record = state.rdramAddress(address, Background::size);
-    if (!record || state.drawData().loadOperations.size() > mostLoads) return;
-    state.beginDrawCallMarker(record);
-    draw(state, Background(state, address, inCopyMode), inCopyMode);
     state.endDrawCallMarker();
 }
 

@@ -151,7 +151,7 @@ void State::flushDrawCall() {
     drawCall.callIndex = recording->drawCallCount++;
     pair.addDrawCall(drawCall);
 
-    if (drawCallMarker.marker && drawCallMarker.count++ == 0) {
+    if (drawCallMarker.textureHash && drawCallMarker.count++ == 0) {
         drawCallMarker.pairIndex = uint32_t(recording->framebufferPairs.size() - 1);
         drawCallMarker.projectionIndex = uint32_t(pair.projections.size() - 1);
         drawCallMarker.callIndex = uint32_t(pair.projections.back().drawCalls.size() - 1);

@@ -32,7 +32,7 @@ void State::reset() {
     displayListCount = 0;
     checkFramebuffersPending = true;
     frameCounter = 0;
-    drawCallMarker.marker = nullptr;
+    drawCallMarker.textureHash = 0;
     returnStack.clear();
     rsp.reset();
     rdp.reset();
@@ -88,17 +88,17 @@ void State::resetTaskOverrides() {
     rdp.resetExtendedState();
 }
 
-void State::beginDrawCallMarker(void* marker) {
-    if (marker == drawCallMarker.marker) return;
+void State::beginDrawCallMarker(uint64_t textureHash) {
+    if (textureHash == drawCallMarker.textureHash) return;
     flushDrawCall();
-    drawCallMarker = {.count = 0, .marker = marker};
+    drawCallMarker = {.textureHash = textureHash};
 }
 
 void State::endDrawCallMarker() {
-    if (!drawCallMarker.marker) return;
+    if (!drawCallMarker.textureHash) return;
     flushDrawCall();
     if (drawCallMarker.count > 0) recording->drawCallMarkers.push_back(drawCallMarker);
-    drawCallMarker.marker = nullptr;
+    drawCallMarker.textureHash = 0;
 }
 
 } // namespace Ulvo

@@ -105,8 +105,8 @@ public:
     /// Goes on with another recording, which is emptied. What was loaded for the last one has to be loaded again.
     void startRecording(WorkloadDrawData& next);
 
-    /// Draw calls that are recorded in between can be found again by the marker.
-    void beginDrawCallMarker(void* marker);
+    /// Draw calls that are recorded in between show parts of the picture with this hash. 0 marks nothing.
+    void beginDrawCallMarker(uint64_t textureHash);
     void endDrawCallMarker();
 
     /// Before a display list runs: looks for images that the game's processor changed since they were drawn.

@@ -227,7 +227,7 @@ void DebuggerInspector::drawWarnings(const WorkloadDrawData& frame) {
     }
 }
 
-/// Commands for backgrounds and objects, which become several calls each.
+/// Backgrounds, which become several calls each.
 void DebuggerInspector::drawMarkers(FrameDetails& details) {
     const auto& markers = details.frame.drawCallMarkers;
     if (markers.empty()) return;
@@ -244,13 +244,7 @@ void DebuggerInspector::drawMarkers(FrameDetails& details) {
         const bool isNodeOpen = ImGui::TreeNode(label);
         if (ImGui::IsItemHovered()) highlight(markers[i]);
         if (!isNodeOpen) continue;
-        const CallIndices place{markers[i].pairIndex, markers[i].projectionIndex, markers[i].callIndex};
-        if (contains(details.frame, place)) {
-            const DrawCall& call =
-                details.frame.framebufferPairs[place.pair].projections[place.projection].drawCalls[place.call];
-            if (call.rdpTileCount > 0)
-                details.drawTexture(details.frame.drawCallTiles[call.rdpTileIndex].textureHash, true);
-        }
+        details.drawTexture(markers[i].textureHash, true);
         ImGui::TreePop();
     }
 }

@@ -266,18 +266,18 @@ TEST_F(Recording, ImagesOutsideTheMemoryAreNotDrawn) {
 }
 
 TEST_F(Recording, MarkersFindTheirDrawCalls) {
-    int a = 0, b = 0;
+    constexpr uint64_t a = 5, b = 6;
     fill();
-    state.beginDrawCallMarker(&a);
+    state.beginDrawCallMarker(a);
     state.endDrawCallMarker();
-    state.beginDrawCallMarker(&b);
+    state.beginDrawCallMarker(b);
     fill();
-    state.beginDrawCallMarker(&b);
+    state.beginDrawCallMarker(b);
     fill();
     state.endDrawCallMarker();
     fill();
     ASSERT_EQ(recording.drawCallMarkers.size(), 1u);
-    EXPECT_EQ(recording.drawCallMarkers[0].marker, &b);
+    EXPECT_EQ(recording.drawCallMarkers[0].textureHash, b);
     EXPECT_EQ(recording.drawCallMarkers[0].callIndex, 1u);
     EXPECT_EQ(recording.drawCallMarkers[0].count, 2u);
 }

@@ -50,6 +50,8 @@ TEST(Backgrounds, AreMarkedAsSingleCommands) {
     console.run(background + background + end);
     const auto& markers = console.state.drawData().drawCallMarkers;
     ASSERT_EQ(markers.size(), 2u);
+    EXPECT_EQ(markers[0].textureHash,
+              hashBackground({console.memory + image, width / 4 * 2 * 48}, {Size16Bit, FormatRGBA}));
     EXPECT_EQ(markers[0].count, 3u);
     EXPECT_EQ(markers[1].callIndex, 3u);
 }
