@@ -29,13 +29,14 @@ void FrameSubmission::findTexture(DrawCallTile& tile) {
     TextureCache* const cache = core.textureCache;
     const TMEM tmem = state.rdp.tmem;
     const uint64_t frame = state.frameCounter;
-    tile.textureHash = 0;
+    if (hash) { // a whole background's, of which texture memory holds nothing
+        tile.textureHash = hash;
+        if (cache) textureNames.queueKnownHash(hash, *cache, frame, tile.width, tile.height);
+        return;
+    }
     if (!cache) { // without a GPU, textures only get their names
-        if (!hash)
-            hash = tile.exceedsTMEM ? hashTmemRegion(tmem, 0, tmemSize)
-                                    : hashTmemTexture(tmem, tile.tile, tile.width, tile.height, tile.tlutMode);
-    } else if (hash) {
-        textureNames.queueKnownHash(hash, *cache, frame, tile.width, tile.height);
+        hash = tile.exceedsTMEM ? hashTmemRegion(tmem, 0, tmemSize)
+                                : hashTmemTexture(tmem, tile.tile, tile.width, tile.height, tile.tlutMode);
     } else if (tile.exceedsTMEM) {
         hash = textureNames.queueTmemRegion(tmem, *cache, frame, 0, tmemSize, tile.width, tile.height);
     } else {

@@ -200,6 +200,8 @@ TEST_F(Backgrounds, CanBeReplacedAsAWhole) {
               {{.command = scaled, .width = 304, .frameX = 8, .frameWidth = 304}, 304 * 2 * 241 + 8}};
     std::filesystem::remove_all("packs");
     std::filesystem::create_directories("packs/mine");
+    std::filesystem::create_directories("dumped");
+    screen.application.textureDumper().start("dumped");
     std::vector<uint8_t> pixels;
     for (uint32_t i = 0; i < 608 * 480; ++i) pixels.insert(pixels.end(), {0, uint8_t(i % 608 < 304 ? 255 : 0), 0, 255});
     const std::vector<uint8_t> file = encodePng(pixels, 608, 480);
@@ -220,6 +222,7 @@ TEST_F(Backgrounds, CanBeReplacedAsAWhole) {
         EXPECT_EQ(pixel(165, 120), 1) << int(b.command);
         EXPECT_EQ(pixel(305, 235), 1) << int(b.command);
     }
+    EXPECT_TRUE(std::filesystem::is_empty("dumped")) << "what texture memory holds isn't the background";
 }
 
 TEST_F(Backgrounds, WithoutSenseDrawNothing) {
