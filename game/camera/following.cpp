@@ -88,6 +88,7 @@ static void let_turns_die_away(const Camera& camera) {
     if (!(flags & (Camera::keeps_elevation | Camera::holds_elevation))) die_away(camera.elevation, *decays.elevation);
     if (!(flags & Camera::holds_lock_elevation)) die_away(camera.lock_elevation, *decays.lock_elevation);
     die_away(camera.height_to_lose, *decays.height_to_lose);
+    if (camera.mode != Camera::looks_along_wall) camera.wall_turn = 0.0f;
 }
 
 /// How far from its target the eye goes in this frame. Walls that keep it have the last word.
@@ -101,7 +102,6 @@ static float next_distance(const Camera& camera, const Character& him, float now
         const float error = now - (comes_close ? 200.0f : 350.0f);
         if (free && std::abs(error) > constants.wall_tolerance) return float(now - constants.wall_share * error);
     } else {
-        camera.wall_turn = 0.0f;
         const bool has_room = him.state != PlayerState::goes_through_door &&
                               (camera.flags.has(Camera::heads_left) || !zone.flags.has(Zone::door));
         if (now < constants.nearest && free && has_room)

@@ -446,6 +446,19 @@ TEST(Cameras, HaveAModeForWhatHeDoes) {
     }
 }
 
+TEST(Cameras, RestOnceHeHasHisBackToAWall) {
+    FollowedFigure f(yard);
+    f.steps(40);
+    f.figure().flags = Character::at_wall;
+    f.steps(3, PlayerState::turns_back_to_wall);
+    ASSERT_GT(std::abs(f.camera().wall_turn), 0.05f) << "it was on its way round him";
+    f.steps(60);
+    ASSERT_EQ(f.camera().mode, Camera::looks_past_wall);
+    const Point before = *f.camera().position;
+    f.step();
+    EXPECT_LT(plan_distance(before, *f.camera().position), 0.5f);
+}
+
 TEST(Cameras, SwingBehindHimInEqualSteps) {
     FollowedFigure f(yard);
     f.steps(40);
