@@ -12,6 +12,12 @@ inline constexpr game::DisplayCommand lit_texture = game::gfx::combine(
     {game::gfx::texel, game::gfx::zero, game::gfx::shade, game::gfx::zero},
     {game::gfx::zero, game::gfx::zero, game::gfx::zero, game::gfx::texel}, game::gfx::unchanged, game::gfx::unchanged);
 
+// What moves, turns or shrinks a model, on top of the placement that the game gives it: for all that follows, or until
+// `drop_matrix`.
+constexpr game::DisplayCommand multiply_matrix(u32 matrix) { return {0xDA380001, matrix}; }
+constexpr game::DisplayCommand push_matrix(u32 matrix) { return {0xDA380000, matrix}; }
+inline constexpr game::DisplayCommand drop_matrix{0xD8380002, 64};
+
 /// Writes a list of the game's data and ends it; throws when it doesn't fit its room.
 template <u32 Address, u32 Room>
 void put(guest::GlobalArray<Address, game::DisplayCommand, Room> place,

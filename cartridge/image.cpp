@@ -35,6 +35,11 @@ struct FreeRoom {
 };
 FreeRoom free_room;
 
+/// What a subject makes. When it fails, the message tells whose fault it is.
+auto done_by(const char* subject, auto make) try { return make(); } catch (const std::exception& error) {
+    throw std::runtime_error(std::string(subject) + ": " + error.what());
+}
+
 /// Runs subjects on a guest memory of their own.
 struct Workbench {
     u8* const outer = guest::memory;
@@ -52,7 +57,7 @@ struct Workbench {
     /// What the subject leaves in a memory full of `pattern`.
     Bytes run(const Data& data, u8 pattern) const {
         std::fill_n(guest::memory, memory_used, pattern);
-        data.write();
+        done_by(data.subject, data.write);
         return {guest::memory, guest::memory + memory_used};
     }
 };
@@ -146,7 +151,7 @@ Bytes build_image(std::span<const Data> data, std::span<const Asset> assets) {
         }
     }
     for (const Asset& asset : assets) {
-        const Bytes bytes = asset.make();
+        const Bytes bytes = done_by(asset.subject, asset.make);
         if (bytes.size() > asset.room) refuse(asset.subject, "the game loads less than there is", asset.offset.value);
         claims.put(asset.subject, asset.offset.value, bytes);
     }

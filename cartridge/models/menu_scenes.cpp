@@ -60,12 +60,10 @@ static Bytes match_places() {
 }
 
 Bytes scenes_behind_menus() {
-    constexpr u32 multiply_matrix = 0xDA380001;
     const u32 to_middle = weapon_scenes[0].list().address + std::size(weapon_scenes) * WeaponScene::commands * 8;
     Bytes lists;
     for (const WeaponScene& scene : weapon_scenes) {
-        Commands commands{{multiply_matrix, to_middle},
-                          gfx::call(weapon_model(scene.model, 0)),
+        Commands commands{multiply_matrix(to_middle), gfx::call(weapon_model(scene.model, 0)),
                           gfx::call(weapon_model(scene.model, 1))};
         commands.resize(WeaponScene::commands, gfx::end());
         for (const DisplayCommand& command : commands)

@@ -201,8 +201,7 @@ void ModelBlock::put_fine(Ptr<DisplayCommand> place, u32 room, Solid solid) {
     for (Solid::Part& part : solid.parts)
         for (ModelTriangle& triangle : part.triangles)
             for (ModelCorner& corner : triangle) corner.place = corner.place * fineness;
-    constexpr u32 multiply_placement = 0xDA380001;
-    Commands commands{{multiply_placement, fine_matrix}};
+    Commands commands{multiply_matrix(fine_matrix)};
     commands += commands_of(solid);
     put(place, room, commands);
 }

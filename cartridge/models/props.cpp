@@ -65,14 +65,13 @@ Solid lit_along_z(Solid solid, s8 way) {
 
 // --- doors -----------------------------------------------------------------------------------------------------------
 
-/// Half of a leaf, on one side of it. It lies along -z, a second one along +z.
-Solid door(int side, bool is_second) {
+/// Half of a leaf, on the side where x grows. It lies along -z, a second one along +z.
+Solid door(bool is_second) {
     constexpr float width = 110, height = 220, boards = 5;
     constexpr Solid::Paint shades[]{oak, dark_oak, oak, pale_oak, dark_oak};
     Solid leaf;
     const auto box = [&](Solid::Paint paint, float depth, float from, float to, float bottom, float top) {
-        const float x = depth * float(side), near = is_second ? from : -to, far = is_second ? to : -from;
-        leaf.box(paint, {std::min(0.0f, x), bottom, near}, {std::max(0.0f, x), top, far});
+        leaf.box(paint, {0, bottom, is_second ? from : -to}, {depth, top, is_second ? to : -from});
     };
     for (int i = 0; i < boards; ++i)
         box(shades[i], i % 2 ? 3.4f : 4, width * float(i) / boards, width * float(i + 1) / boards, 0, height);
@@ -87,6 +86,14 @@ Solid door(int side, bool is_second) {
             return std::ranges::all_of(triangle, [](const ModelCorner& corner) { return corner.place.x == 0; });
         });
     return leaf;
+}
+
+/// Another list's model, seen from behind: the other side of a second leaf is that of a first one.
+Commands turned_round(ModelBlock& block, guest::Ptr<DisplayCommand> model) {
+    Bytes matrix(sizeof(FixedMatrix)); // whole parts, then fractions
+    for (const auto& [diagonal, value] : {std::pair(0, -1), {5, 1}, {10, -1}, {15, 1}})
+        matrix[2 * size_t(diagonal)] = u8(value >> 8), matrix[2 * size_t(diagonal) + 1] = u8(value);
+    return {push_matrix(block.add(matrix)), gfx::call(model), drop_matrix};
 }
 
 // --- things that break -----------------------------------------------------------------------------------------------
@@ -340,8 +347,9 @@ Bytes props_block() {
         block.put(prop_model_place(token), 16, plain(block, gem()));
 
     for (int leaf = 0; leaf < 2; ++leaf) {
-        put(PropPart::door_first_side + leaf, door(1, leaf == 1));
-        put(PropPart::door_second_side + leaf, door(-1, leaf == 1));
+        put(PropPart::door_first_side + leaf, door(leaf == 1));
+        block.put(prop_model_place(PropPart::door_second_side + leaf), 16,
+                  turned_round(block, prop_model_place(PropPart::door_first_side + 1 - leaf)));
     }
     Solid plank, plate;
     plank.box(oak, {-14, -2, -4}, {14, 2, 4});

@@ -62,13 +62,15 @@ TEST(SampleCartridge, RefusesMistakes) {
     EXPECT_EQ(refusal({{"stray", [] { behind_the_data = 1; }}}), "stray: no initialised data at 0x8011D3B0");
     EXPECT_EQ(refusal({{"adding", [] { last_word += 1; }}}),
               "adding: what is written depends on what was there, at 0x8011D3AF");
-    EXPECT_EQ(refusal({{"wordy", [] { put(name, "Grelmark"); }}}), "no room for the text \"Grelmark\"");
-    EXPECT_EQ(refusal({{"greedy", [] { place<u8>(20000); }}}), "the initialised data is full");
+    EXPECT_EQ(refusal({{"wordy", [] { put(name, "Grelmark"); }}}), "wordy: no room for the text \"Grelmark\"");
+    EXPECT_EQ(refusal({{"greedy", [] { place<u8>(20000); }}}), "greedy: the initialised data is full");
     EXPECT_EQ(refusal({{"many",
                         [] {
                             for (;;) place_text("a text");
                         }}}),
-              "the initialised data is full");
+              "many: the initialised data is full");
+    EXPECT_EQ(refusal({}, {{"models", {0x200000}, []() -> Bytes { throw std::length_error("full"); }}}),
+              "models: full");
     EXPECT_EQ(refusal({}, {{"one", {0x200000}, [] { return Bytes(4); }}, {"two", {0x200003}, [] { return Bytes(4); }}}),
               "two: another subject writes there too, at 0x00200003");
     EXPECT_EQ(refusal({}, {{"large", {0x200000}, [] { return Bytes(5); }, 4}}),
