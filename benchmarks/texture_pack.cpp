@@ -1,12 +1,13 @@
 /// How much longer frames take while a texture pack loads: a thousand images of 1,024 by 1,024 texels, of which each
-/// frame needs a new one. Ends with an error when that is clearly more than it may be, or when images take more memory
-/// than they may.
+/// frame needs a new one. Frames that something else on the machine held up are told apart. Ends with an error when
+/// loading clearly costs more than it may, or when images take more memory than they may.
 #include "renderer/replacement/replacement_database.hpp"
 #include "renderer/textures/texture_hash.hpp"
 #include "tests/renderer/app/drawn_lists.hpp"
 
 #include <cstdio>
 #include <fstream>
+#include <map>
 
 static constexpr uint32_t textures = 1000, side = 1024, shownAtOnce = 20, stretch = 50;
 static constexpr double allowed = 3, alarming = 2 * allowed; // milliseconds
@@ -61,6 +62,43 @@ static Commands frame(uint32_t number) {
     return commands + end;
 }
 
+struct Frame {
+    double time; // milliseconds
+    bool isDisturbed;
+};
+
+/// Milliseconds that each thread has been ready to run while others had the cores. Loading images may wait.
+static std::map<std::string, double> waitsForCores() {
+    std::map<std::string, double> waits;
+    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+        std::string name;
+        double running = 0, waiting = 0;
+        std::getline(std::ifstream(task.path() / "comm"), name);
+        std::ifstream(task.path() / "schedstat") >> running >> waiting;
+        if (name != "Ulvo Stream") waits[task.path().filename()] = waiting / 1e6;
+    }
+    return waits;
+}
+
+static bool haveWaited(const std::map<std::string, double>& before, const std::map<std::string, double>& now) {
+    return std::ranges::any_of(now, [&](const auto& thread) {
+        const auto earlier = before.find(thread.first);
+        return earlier != before.end() && thread.second - earlier->second > 1.5;
+    });
+}
+
+/// The longest of the shortest frames that are this part of all.
+static double longest(const std::vector<Frame>& frames, double part) {
+    return frames.empty() ? 0 : frames[size_t(part * double(frames.size() - 1))].time;
+}
+
+static void print(const char* which, const std::vector<Frame>& without, const std::vector<Frame>& with) {
+    std::printf("%s: %zu, and %zu while images load\n", which, without.size(), with.size());
+    for (const auto& [name, part] :
+         {std::pair{"half of them", 0.5}, {"95 of 100", 0.95}, {"99 of 100", 0.99}, {"all", 1.0}})
+        std::printf("    %-12s take up to %5.1f ms, and %5.1f ms\n", name, longest(without, part), longest(with, part));
+}
+
 int main() {
     setenv("KESTRUN_GPU_VALIDATION", "0", true);
     const std::filesystem::path pack = std::filesystem::temp_directory_path() / "kestrun_large_pack";
@@ -86,20 +124,22 @@ int main() {
     TextureReplacements& images = screen.application.texturePackImages();
     uint64_t mostMemory = 0;
     Timestamp next = now();
-    /// Adds the milliseconds that each frame takes. The game makes sixty a second.
-    const auto play = [&](uint32_t first, std::vector<double>& times) {
+    // The game makes sixty a second.
+    const auto play = [&](uint32_t first, std::vector<Frame>& frames) {
         for (uint32_t i = 0; i < stretch; ++i) {
             const Commands commands = frame(first + i);
             std::memcpy(memory + ::list, commands.data(), commands.size() * sizeof commands[0]);
+            const auto waits = waitsForCores();
             const Timestamp start = now();
             screen.run(::list);
             screen.update(image);
-            times.push_back(double(now() - start) / 1e6);
+            const double time = double(now() - start) / 1e6;
+            frames.push_back({time, haveWaited(waits, waitsForCores())});
             mostMemory = std::max(mostMemory, images.getReplacementStats().totalMemory);
             preciseSleepUntil(next = std::max(next, start) + 1'000'000'000 / 60);
         }
     };
-    std::vector<double> without, with;
+    std::vector<Frame> without, with;
     images.loadReplacements({pack});
     images.waitForImages();
     for (const uint32_t first : {0u, textures}) play(first, without);
@@ -114,16 +154,11 @@ int main() {
     }
     std::filesystem::remove_all(pack);
 
-    std::ranges::sort(without);
-    std::ranges::sort(with);
-    const auto longest = [](const std::vector<double>& times, double part) {
-        return times[size_t(part * double(times.size() - 1))];
-    };
-    for (const auto& [name, part] :
-         {std::pair{"half of them", 0.5}, {"95 of 100", 0.95}, {"99 of 100", 0.99}, {"all", 1.0}})
-        std::printf("%-12s take up to %5.1f ms, %5.1f ms while images load\n", name, longest(without, part),
-                    longest(with, part));
+    for (std::vector<Frame>* frames : {&without, &with}) std::ranges::sort(*frames, {}, &Frame::time);
+    print("All frames", without, with);
+    for (std::vector<Frame>* frames : {&without, &with}) std::erase_if(*frames, &Frame::isDisturbed);
+    print("Frames whose threads had their cores at once", without, with);
     const double limit = double(images.getReplacementStats().memoryLimit);
     std::printf("images took %.0f%% of their memory\n", 100 * double(mostMemory) / limit);
-    return longest(with, 0.5) - longest(without, 0.5) > alarming || double(mostMemory) > limit * 1.1;
+    return longest(with, 1) - longest(without, 1) > alarming || double(mostMemory) > limit * 1.1;
 }

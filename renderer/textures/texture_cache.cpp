@@ -79,8 +79,9 @@ void TextureCache::incrementLock() {
 }
 
 void TextureCache::decrementLock() {
+    decltype(textureMap.evictedTextures) unneeded; // destroyed without the mutex
     const std::lock_guard lock(textureMapMutex);
-    if (--lockCounter == 0) textureMap.evictedTextures.clear();
+    if (--lockCounter == 0) unneeded.swap(textureMap.evictedTextures);
 }
 
 void TextureCache::uploadThreadLoop() {

@@ -172,12 +172,14 @@ void TextureReplacements::loaderLoop() {
         requestsChanged.notify_all();
         workDone.wait(lock, [this] { return !isRunning || (requests.empty() && activeThreads == 0); });
         lock.unlock();
+        std::shared_ptr<Pack> old; // destroyed without the mutex, as it can take long
         {
             const std::lock_guard mapLock(mapMutex);
-            pack = next;
+            old = std::exchange(pack, next);
             map.clearReplacements();
             attachAll();
         }
+        old.reset();
         lock.lock();
         isLoading = false;
         workDone.notify_all();
@@ -315,15 +317,17 @@ void TextureReplacements::prepare(uint64_t hash, const Texture& texture) {
     if (!waitingWorker)
         waitingWorker = std::make_unique<RenderWorker>(&device, "Ulvo Stall Worker", RenderCommandListType::DIRECT);
     std::shared_ptr<Texture> image = loadImage(*from, key, *waitingWorker);
+    std::vector<std::shared_ptr<Texture>> idle;
     const std::lock_guard lock(mapMutex);
     store(*from, key, std::move(image));
-    takeIdle();
+    idle = takeIdle();
 }
 
 void TextureReplacements::setReplacementMemoryLimit(uint64_t bytes) {
+    std::vector<std::shared_ptr<Texture>> idle;
     const std::lock_guard lock(mapMutex);
     memoryLimit = bytes;
-    takeIdle();
+    idle = takeIdle();
 }
 
 ReplacementStats TextureReplacements::getReplacementStats() {

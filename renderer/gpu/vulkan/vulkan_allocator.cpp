@@ -184,18 +184,28 @@ VkResult VulkanAllocator::allocate(Needs& needs, VulkanMemoryPool* pools, const 
 }
 
 void VulkanAllocator::free(const VulkanAllocation& allocation) {
+    // Without the mutex: a large block takes some milliseconds, and others want memory for the next frame.
+    if (const VkDeviceMemory unneeded = takeBack(allocation)) vkFreeMemory(device, unneeded, nullptr);
+}
+
+VkDeviceMemory VulkanAllocator::takeBack(const VulkanAllocation& allocation) {
     const std::lock_guard lock(mutex);
     --usage.allocations;
-    if (!allocation.block) return freeMemory(allocation.memory, allocation.size);
-
-    allocation.block->giveBack(allocation.offset, allocation.size);
-    if (!allocation.block->isUnused()) return;
-    // One unused block stays, lest a resource that comes and goes takes its memory with it each time.
-    auto& blocks = allocation.block->pool->blocks;
-    const auto isUnused = [](const auto& block) { return block->isUnused(); };
-    if (blocks.size() <= allocation.block->pool->minBlockCount || std::ranges::count_if(blocks, isUnused) == 1) return;
-    freeMemory(allocation.block->memory, allocation.block->size);
-    std::erase_if(blocks, [&](const auto& block) { return block.get() == allocation.block; });
+    VkDeviceSize size = allocation.size;
+    if (VulkanMemoryBlock* const block = allocation.block) {
+        block->giveBack(allocation.offset, allocation.size);
+        if (!block->isUnused()) return VK_NULL_HANDLE;
+        // One unused block stays, lest a resource that comes and goes takes its memory with it each time.
+        auto& blocks = block->pool->blocks;
+        const auto isUnused = [](const auto& each) { return each->isUnused(); };
+        if (blocks.size() <= block->pool->minBlockCount || std::ranges::count_if(blocks, isUnused) == 1)
+            return VK_NULL_HANDLE;
+        size = block->size;
+        std::erase_if(blocks, [block](const auto& each) { return each.get() == block; });
+    }
+    --usage.memories;
+    usage.bytes -= size;
+    return allocation.memory;
 }
 
 // Gives a resource its memory; one that can't have any is destroyed again.

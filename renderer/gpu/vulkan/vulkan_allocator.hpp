@@ -105,6 +105,7 @@ private:
     void freeBlocks(VulkanMemoryPool& pool);
     VkResult allocateMemory(uint32_t type, VkDeviceSize size, const void* next, VkDeviceMemory& memory, void*& mapped);
     void free(const VulkanAllocation& allocation);
+    VkDeviceMemory takeBack(const VulkanAllocation& allocation); // what the device can have back of it, if anything
     void freeMemory(VkDeviceMemory memory, VkDeviceSize size);
     std::vector<uint32_t> memoryTypesFor(RenderHeapType heapType, uint32_t typeBits) const; // the best one first
     VkDeviceSize blockSizeOf(uint32_t memoryType) const;

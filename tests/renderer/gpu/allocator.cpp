@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
 #include <random>
 #include <set>
 
@@ -187,6 +188,19 @@ TEST_F(Allocator, FailureLeavesNothing) {
     EXPECT_FALSE(buffer.buffer || image.image);
     EXPECT_EQ(allocator->getUsage(), VulkanAllocator::Usage{});
     exhaustedTypes = 0;
+}
+
+TEST_F(Allocator, NobodyWaitsWhileTheDeviceTakesMemoryBack) {
+    static VulkanAllocator* const asked = &*allocator;
+    static std::future<VulkanAllocator::Usage> answer;
+    const Resource large = makeBuffer(33 * MiB);
+    vkFreeMemory = [](VkDevice, VkDeviceMemory memory, const VkAllocationCallbacks*) {
+        memories.erase(memory);
+        answer = std::async(std::launch::async, [] { return asked->getUsage(); });
+        EXPECT_EQ(answer.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    };
+    destroy(large);
+    EXPECT_EQ(answer.get(), VulkanAllocator::Usage{});
 }
 
 TEST_F(Allocator, PoolsKeepTheirLimits) {
