@@ -427,6 +427,7 @@ TEST_F(Sound, StreamsOfAnyBytesEndOrGoOn) {
             put(song);
             sound_play_song(0, 127, 64, 0);
             if (round % 3 == 0) snd_start_song_at_marker(Ptr<SongHeader>(0x8037EC00), u8(random()));
+            SoundingConsole::heard.clear(); // hours of it
             const u64 begin = platform::nanoseconds();
             SoundingConsole::listen(0.5);
             ASSERT_LT(double(platform::nanoseconds() - begin) / 1e9, 2) << round;
