@@ -86,19 +86,11 @@ void draw_flame(Ptr<ObjectSlot> slot, Ptr<u32> images, double turn) {
     draw_burning(flame, {images, shape, frames_per_flame, flame_fades, 10, 0xFFFFFF00, 0xFF7D0000, {turn, true, true}});
 }
 void draw_smoke(Ptr<ObjectSlot> slot, u32 bright, u32 dim, double turn, u8 detail) {
-    constexpr bool tilts = true, scales = true, upright_in_scenes = true;
     constexpr ImageShape shape{gfx::grey, gfx::bits_4, repeated, repeated};
+    const Facing facing{.turn = turn, .scales = true, .upright_in_scenes = true};
     const SpriteEffect& smoke = effect_of(slot);
     if (smoke.timer < 0 || !object_in_view_test(smoke.position, 1)) return;
-    draw_burning(smoke, {smoke_images,
-                         shape,
-                         frames_per_smoke,
-                         smoke_fades,
-                         25,
-                         bright,
-                         dim,
-                         {turn, tilts, scales, upright_in_scenes},
-                         detail});
+    draw_burning(smoke, {smoke_images, shape, frames_per_smoke, smoke_fades, 25, bright, dim, facing, detail});
 }
 
 } // namespace

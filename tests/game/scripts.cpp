@@ -69,6 +69,7 @@ TEST(Scripts, StartWhenAllConditionsHold) {
         {"when enough\n when flag 9 1\n", EventTrigger::enemy_hit, 3, true},
         {"when counter 4 7\n", EventTrigger::enemy_hit, 3, true, [] { event_progress->counters[4] = 7; }},
         {"when counter_from 4 7\n", EventTrigger::enemy_hit, 3, true, [] { event_progress->counters[4] = 300; }},
+        {"when counter 33 8\n", EventTrigger::enemy_hit, 3, true, [] { game_flag_set(35, 1); }}, // behind the others
         {"when crossed 2 1\n", EventTrigger::line_crossed, 0x201, true},
         {"when last_died 9\n", EventTrigger::enemy_died, 0x89, true},
         {"when in_zone 2\n", EventTrigger::frame_began, 0, false},
