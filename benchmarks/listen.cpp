@@ -24,8 +24,9 @@ int main(int argument_count, char** arguments) {
     folder = arguments[1];
     SoundingConsole console;
     console.play([] {
-        constexpr u16 sounds[]{0,  1,  28, 29, 30, 32, 33, 34, 38, 39, 40, 41, 44,  49,  53,  55,  60,
-                               62, 65, 66, 67, 69, 72, 77, 78, 82, 88, 93, 96, 105, 119, 120, 124, 150};
+        constexpr u16 sounds[]{0,  1,   28,  29,  30,  32,  33,  34,  38,  39,  40,  41,  44,  49,
+                               53, 55,  60,  62,  65,  66,  67,  69,  72,  77,  78,  82,  88,  93,
+                               96, 105, 119, 120, 124, 125, 132, 133, 136, 137, 141, 144, 155, 160};
         for (const u16 sound : sounds) {
             sound_play(4, sound, 127, 64, 12);
             SoundingConsole::listen(1.7);

@@ -61,6 +61,25 @@ static const SoundEffect effects[]{
     {{84, 85, 86, 87, 88, 89}, 75, {part(blast, natural, 127, "c4/1 r/2")}},
     {{78}, 40, {part(latch, natural, 104, "a4/8 r/16")}}, // something thrown touches the ground
 
+    // Voices. Who is hurt cries out, each time another way; enemies call when they see somebody.
+    {{125, 128}, 70, {part(outcry, natural, 106, "c4/4 r/8")}},
+    {{126, 129}, 70, {part(outcry, natural, 106, "b3/4 r/8")}},
+    {{127, 130}, 70, {part(outcry, natural, 106, "d4/4 r/8")}},
+    {{137, 138}, 70, {part(grunt, natural, 113, "g3/4 r/8")}},
+    {{141, 145, 149, 153, 157}, 65, {part(grunt, natural, 110, "c4/4 r/8")}},
+    {{142, 146, 150, 154}, 65, {part(grunt, natural, 110, "d4/4 r/8")}},
+    {{143, 147, 151}, 65, {part(grunt, natural, 110, "a3/4 r/8")}},
+    {{148, 152, 156}, 65, {part(groan, natural, 106, "e4/4 r/8")}},
+    {{144}, 65, {part(groan, natural, 106, "g4/4 r/8")}}, // hit on the head
+    {{133}, 60, {part(call, natural, 106, "c4/4 r/8")}},
+    {{134}, 60, {part(call, natural, 106, "d4/8 f/4 r/8")}},
+    {{135}, 60, {part(call, natural, 110, "f4/4 r/8")}},
+    {{136}, 60, {part(call, natural, 110, "a#3/8 d4/4 r/8")}},
+    {{132}, 60, {part(call, natural, 106, "c4/8. c/8 e/4 r/8")}}, // to the others
+    // Opponents, when they attack and when they fall.
+    {{139, 160, 161, 162, 163, 164}, 70, {part(call, natural, 113, "g3/4 r/8")}},
+    {{140, 155, 165, 166, 167, 168, 169, 170, 171}, 70, {part(groan, natural, 113, "c4/2 r/4")}},
+
     // Machines. Doors have a motor, and the latch before it or behind it.
     {{60, 178}, 15, {part(hinge, {1, 0, 20, 127, 0, 127, 30}, 70, "d2/1 r/8")}},
     {{105, 176, 177}, 50, {part(hinge, humming, 84, "f2/8 g/2 f/8 r/8")}},

@@ -1,6 +1,7 @@
 #include "cartridge/sound/waves.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -360,5 +361,59 @@ Wave thick_casing() { // hollow
     add_ringing(samples, 640, 0.4, 0.03);
     return once(std::move(samples), c4);
 }
+
+// --- voices ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Where mouth and throat resonate, in hertz.
+using Vowel = std::array<double, 4>;
+constexpr Vowel ah{730, 1090, 2440, 3500}, uh{560, 1050, 2300, 3400}, eh{550, 1770, 2490, 3600},
+    ee{310, 2200, 2900, 3700};
+
+struct Utterance {
+    double seconds;
+    Vowel from, to;
+    double highest, lowest; // its pitch rises to the first soon, and falls to the other
+    double breath;          // share of noise
+    double size = 1;        // smaller heads resonate higher
+};
+
+/// What the vocal cords do, and then what the mouth makes of it.
+Wave spoken(const Utterance& said) {
+    Samples samples = silence(said.seconds);
+    std::minstd_rand random(81);
+    double phase = 0;
+    std::array<std::array<double, 2>, 4> last{}; // of each resonance
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const double t = double(i) / rate, share = t / said.seconds;
+        constexpr double rise = 0.15;
+        const double height = share < rise ? 0.7 + 0.3 * share / rise : 1 - (share - rise) / (1 - rise);
+        const double pitch = said.lowest + (said.highest - said.lowest) * height;
+        phase += pitch / rate * (1 + 0.02 * (double(random() % 1000) / 500 - 1));
+        phase -= std::floor(phase);
+        constexpr double open = 0.6; // the cords open slowly and close at once
+        const double opened = std::min(phase / open, 1.0);
+        double sound = (opened < 1 ? opened * (2 - 3 * opened) : 0) + said.breath * (double(random() % 1000) / 500 - 1);
+
+        for (size_t k = 0; k < last.size(); ++k) {
+            const double frequency = (said.from[k] + (said.to[k] - said.from[k]) * share) / said.size;
+            const double width = 60 + 40 * double(k), decay = std::exp(-std::numbers::pi * width / rate);
+            const double b = 2 * decay * std::cos(circle * frequency / rate), c = -decay * decay;
+            const double now = (1 - b - c) * sound + b * last[k][0] + c * last[k][1];
+            last[k] = {now, last[k][0]};
+            sound = now;
+        }
+        samples[i] = sound * (1 - std::exp(-t / 0.012)) * std::pow(std::cos(circle / 4 * share), 0.7);
+    }
+    return once(high_pass(std::move(samples), 250), c4);
+}
+
+} // namespace
+
+Wave outcry() { return spoken({0.32, ah, uh, 470, 300, 0.08, 0.86}); }
+Wave grunt() { return spoken({0.24, uh, uh, 190, 110, 0.15}); }
+Wave groan() { return spoken({0.7, ah, uh, 210, 80, 0.1}); }
+Wave call() { return spoken({0.36, eh, ee, 250, 170, 0.05}); }
 
 } // namespace cartridge

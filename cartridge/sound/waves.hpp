@@ -50,10 +50,16 @@ Wave magazine();
 Wave casings();
 Wave thick_casing();
 
+// Voices.
+Wave outcry(); // of who is hurt: a high voice
+Wave grunt();  // and a low one
+Wave groan();  // as he falls
+Wave call();
+
 // What the two sample banks consist of, in this order.
 inline constexpr MakeWave* song_waves[]{pad, mallet, bass, flute, cello, kick, snare, rim, shaker, cymbal};
 inline constexpr MakeWave* effect_waves[]{
-    mallet,           click,  beep,       scuff,    gunshot, impact,       hinge, latch, hand_gun_shot, repeater_shot,
-    scatter_gun_shot, launch, quiet_shot, magazine, casings, thick_casing, blast};
+    mallet, click,      beep,  outcry, grunt, groan, call,     gunshot, hand_gun_shot, repeater_shot, scatter_gun_shot,
+    launch, quiet_shot, scuff, impact, hinge, latch, magazine, casings, thick_casing,  blast};
 
 } // namespace cartridge
