@@ -178,6 +178,10 @@ public:
         Material material;
     };
     std::vector<Block> blocks; // their sides are among the walls
+    struct Step { // the edge between two floors of stairs
+        int x1, z1, x2, z2, upper, lower;
+    };
+    std::vector<Step> steps;
     struct Lintel {
         int floor;
         Plot plot;
@@ -206,9 +210,6 @@ public:
     Bytes block() const;
 
 private:
-    struct Step { // the edge between two floors of stairs
-        int x1, z1, x2, z2, upper, lower;
-    };
     struct Passage { // through the thickness of a wall
         Plot plot;
         bool along_x; // its way
@@ -220,7 +221,6 @@ private:
     std::array<int, 2> thresholds(const Passage& passage, int room, int other, const Floor& like);
     void check() const;
 
-    std::vector<Step> steps;
     std::vector<Ground> sills; // of the passages
 };
 
