@@ -1,4 +1,5 @@
 #include "cartridge/image.hpp"
+#include "cartridge/people.hpp"
 #include "game/props/props.hpp"
 #include "game/versus/match_display.hpp"
 #include "game/versus/match_settings.hpp"
@@ -15,8 +16,12 @@ using namespace game;
 
 /// Who there is to choose from. Places without a kind are closed, or stand for chance.
 static void put_kinds() {
-    constexpr std::array<u8, 10> for_two{34, 35, 28, 29, 3, 6, 41, 44, 49, 51};
-    constexpr std::array<u8, 12> for_more{34, 34, 35, 28, 29, 3, 6, 41, 44, 49, 51, 34};
+    using enum Person::Kind;
+    constexpr std::array<u8, 10> for_two{
+        wren, odo, squire, cook, watchman, captain, armour, cloaked_falconer, seeking_falconer, burning_falconer};
+    constexpr std::array<u8, 12> for_more{
+        wren, wren, odo, squire, cook, watchman, captain, armour, cloaked_falconer, seeking_falconer, burning_falconer,
+        wren};
     for (u32 pick = 0; pick < match_kinds_for_two.count; ++pick)
         match_kinds_for_two[pick] = pick < for_two.size() ? for_two[pick] : u8(CharacterKind::none);
     for (u32 pick = 0; pick < for_more.size(); ++pick) match_kinds_for_more[pick] = for_more[pick];

@@ -14,6 +14,7 @@
 #include "game/stage/stages.hpp"
 
 #include "cartridge/models/menu_scenes.hpp"
+#include "cartridge/people.hpp"
 
 #include <numbers>
 
@@ -258,15 +259,22 @@ void put_pages() {
     things_of_rows[1] = lamp;
     things_of_rows[2] = detector;
 
-    struct Person {
+    struct Measures {
         u8 kind, weight, weight_fraction, height, age;
     };
-    constexpr Person people[]{{34, 62, 5, 176, 27},  {35, 71, 0, 168, 63}, {3, 84, 0, 182, 35},  {6, 90, 0, 186, 44},
-                              {41, 140, 0, 195, 80}, {44, 78, 5, 184, 51}, {49, 66, 0, 174, 22}, {51, 74, 0, 178, 40},
-                              {28, 95, 0, 170, 55},  {29, 88, 0, 180, 38}};
+    constexpr Measures people[]{{Person::wren, 62, 5, 176, 27},
+                                {Person::odo, 71, 0, 168, 63},
+                                {Person::watchman, 84, 0, 182, 35},
+                                {Person::captain, 90, 0, 186, 44},
+                                {Person::armour, 140, 0, 195, 80},
+                                {Person::cloaked_falconer, 78, 5, 184, 51},
+                                {Person::seeking_falconer, 66, 0, 174, 22},
+                                {Person::burning_falconer, 74, 0, 178, 40},
+                                {Person::squire, 95, 0, 170, 55},
+                                {Person::cook, 88, 0, 180, 38}};
     constexpr s16 standing = 1, lying = 24;
     u32 row = 0;
-    for (const Person& person : people) {
+    for (const Measures& person : people) {
         kinds_of_figures[row] = person.kind;
         places_of_figures[row].x = s16(12);
         places_of_figures[row].heading = s16(22);

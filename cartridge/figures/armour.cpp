@@ -49,7 +49,7 @@ Figure armour() {
         .add_both(Bone::left_shin, gold, 6,
                   {level(56, 2, 2, 9, 6), level(53, 5, 3.6, 9, 5), level(48, 4.6, 3.4, 9, 5), level(44, 1, 1, 9, 5.6)})
         .until(2);
-    return {.dresses = {{{41}, model}},
+    return {.dresses = {{{Person::armour}, model}},
             .face = {},
             .strips = {.hips = {0x101418, 0x5C6470}, .knees = {0x101418, 0x5C6470}, .elbows = {0x101418, 0x5C6470}}};
 }

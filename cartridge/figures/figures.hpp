@@ -2,6 +2,7 @@
 #pragma once
 
 #include "cartridge/figures/figure_model.hpp"
+#include "cartridge/people.hpp"
 
 #include <span>
 

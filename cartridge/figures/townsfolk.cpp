@@ -87,7 +87,7 @@ Figure townsfolk() {
               level(169, 9, 10.6)});
 
     return {
-        .dresses = {{{35}, odo}, {{28}, squire}, {{29}, cook}},
+        .dresses = {{{Person::odo}, odo}, {{Person::squire}, squire}, {{Person::cook}, cook}},
         .face =
             FaceLook{
                 .skin = 0xECB896, .shade = 0xB4785A, .hair = 0x6C5C50, .iris = 0x5C4428, .lips = 0xB86058, .brows = -1},

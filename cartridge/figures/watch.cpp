@@ -52,7 +52,7 @@ Figure watch() {
     captain.add(Bone::head, plume, 6,
                 {upright(8, 0.6, 2, 0, 182), upright(4, 1.6, 6, 0, 186), upright(-4, 1.8, 7, 0, 187),
                  upright(-12, 1.8, 7, 0, 182), upright(-18, 1.5, 6, 0, 173), upright(-20, 0.5, 2, 0, 164)});
-    return {.dresses = {{{3}, watchman()}, {{6}, captain}},
+    return {.dresses = {{{Person::watchman}, watchman()}, {{Person::captain}, captain}},
             .face = FaceLook{.skin = 0xD8A888,
                              .shade = 0x8C5C48,
                              .hair = 0x2C201C,

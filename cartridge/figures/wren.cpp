@@ -129,7 +129,7 @@ Figure wren() {
     add_scarf(model);
     add_lamp(model);
     return {
-        .dresses = {{{34}, model}},
+        .dresses = {{{Person::wren}, model}},
         .face =
             FaceLook{
                 .skin = 0xF4CCAC, .shade = 0xC08460, .hair = 0x5C2C18, .iris = 0x3C8C78, .lips = 0xC85C54, .brows = 1},

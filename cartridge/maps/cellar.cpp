@@ -34,7 +34,8 @@ MapPlan cellar() {
     plan.start(1, second, {5000, deep, 5500}, 0);
     put_lamp(plan, first, {5200, 0, 4500});
 
-    CharacterPlacement& guard = put_enemy(plan, second, {5000, deep, 5900}, 180, 3, 1, 1, 2);
+    CharacterPlacement& guard =
+        put_enemy(plan, second, {5000, deep, 5900}, 180, Person::watchman, Weapon::repeater, 1, 2);
     guard.orders->options = Orders::on_guard;
     plan.line({.name = "to the second vault",
                .x1 = 5300,

@@ -53,9 +53,9 @@ MapPlan great_hall() {
     plan.start(0, hall, {5000, 0, 4650}, 0);
     plan.start(1, chambers, {5000, 0, 6000}, 0);
 
-    put_enemy(plan, hall, {5000, 0, 5500}, 180, 6, 2, 1, 2); // the captain
+    put_enemy(plan, hall, {5000, 0, 5500}, 180, Person::captain, Weapon::scatter_gun, 1, 2);
     // Before the beams, into which he can be lured.
-    CharacterPlacement& armour = put_enemy(plan, chambers, {4500, 0, 6100}, 180, 41, 18, 2, 3);
+    CharacterPlacement& armour = put_enemy(plan, chambers, {4500, 0, 6100}, 180, Person::armour, Weapon::pole, 2, 3);
     armour.orders->options = Orders::charges | Orders::sleeps;
     plan.line({.name = "into the hall", .x1 = 6000, .z1 = 4800, .x2 = 4300, .z2 = 4800, .floor = hall, .value = 1});
     plan.line(

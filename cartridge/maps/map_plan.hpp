@@ -178,7 +178,7 @@ public:
         Material material;
     };
     std::vector<Block> blocks; // their sides are among the walls
-    struct Step { // the edge between two floors of stairs
+    struct Step {              // the edge between two floors of stairs
         int x1, z1, x2, z2, upper, lower;
     };
     std::vector<Step> steps;

@@ -3,7 +3,9 @@
 
 #include "cartridge/lighting.hpp"
 #include "cartridge/maps/map_plan.hpp"
+#include "cartridge/people.hpp"
 #include "game/props/prop_kinds.hpp"
+#include "game/world/weapons.hpp"
 
 namespace cartridge {
 
@@ -49,8 +51,8 @@ struct PropModel {
         turret,
         hole,
         bird, // its body, wings and tail
-        // Tokens of matches. Whoever takes a colour may find another one there, which changes: one that is numbered like
-        // the first of these sometimes, the second always.
+        // Tokens of matches. Whoever takes a colour may find another one there, which changes: one that is numbered
+        // like the first of these sometimes, the second always.
         restless_token = 17,
         changing_token = 18,
         platform,
@@ -68,7 +70,7 @@ struct SceneryModel {
     };
 };
 
-using game::PropKind;
+using game::PropKind, game::Weapon;
 
 /// What somebody does who uses a thing.
 enum class ThingUse : u8 { switches = 0, opens_way_out = 1, crawls_through = 2, mans_gun = 3 };
@@ -89,7 +91,7 @@ void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Numb
 void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int script);
 
 /// An enemy with a class by which lines and scripts call him, and the id by which scripts know him.
-game::CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, int kind, int weapon,
-                                    int call_class, int event_id);
+game::CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, Person::Kind kind,
+                                    Weapon::Number weapon, int call_class, int event_id);
 
 } // namespace cartridge

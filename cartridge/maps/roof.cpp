@@ -18,7 +18,9 @@ MapPlan roof() {
 
     // The same man in three cloaks. Scripts call one after the other; the routes are where he goes to.
     int call_class = 1;
-    for (const auto& [kind, weapon] : {std::pair(44, 11), {51, 8}, {49, 12}}) {
+    for (const auto& [kind, weapon] : {std::pair(Person::cloaked_falconer, Weapon::fast_gun),
+                                       {Person::burning_falconer, Weapon::flame_thrower},
+                                       {Person::seeking_falconer, Weapon::slow_gun}}) {
         put_enemy(plan, top, {5000, 0, 5700}, 180, kind, weapon, call_class, call_class + 1);
         ++call_class;
     }

@@ -126,8 +126,8 @@ MapPlan training_yard() {
     u8 event_id = 2;
     for (const u8 call_class : {1, 2, 3, 4, 5})
         for (const Spot spot : straw_men)
-            put_enemy(plan, yard, spot, 180, 3, 1, call_class, event_id++).orders->options =
-                Orders::never_reacts | Orders::stays;
+            put_enemy(plan, yard, spot, 180, Person::watchman, Weapon::repeater, call_class, event_id++)
+                .orders->options = Orders::never_reacts | Orders::stays;
     put_crate(plan, yard, {5600, 0, 4400}, 0x20);
     put_item(plan, yard, {4400, 0, 4400}, PropKind::remedy);
     put_item(plan, yard, {4400, 0, 5600}, PropKind::charges);

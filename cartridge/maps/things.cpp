@@ -98,8 +98,8 @@ void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int 
     plan.floor(place);
 }
 
-CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, int kind, int weapon, int call_class,
-                              int event_id) {
+CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, Person::Kind kind,
+                              Weapon::Number weapon, int call_class, int event_id) {
     CharacterPlacement& enemy = plan.character(floor, spot, heading, kind);
     enemy.weapon = u8(weapon);
     enemy.call_class = u8(call_class);

@@ -39,8 +39,8 @@ MapPlan tower() {
     plan.start(0, ground, {5000, 0, 5500}, 180); // where its demonstration begins, too
     plan.start(1, first, {4500, storey, 4620}, 90);
 
-    put_enemy(plan, ground, {5400, 0, 5000}, -90, 3, 1, 1, 2);
-    put_enemy(plan, second, {5430, 2 * storey, 5400}, 180, 6, 2, 2, 3);
+    put_enemy(plan, ground, {5400, 0, 5000}, -90, Person::watchman, Weapon::repeater, 1, 2);
+    put_enemy(plan, second, {5430, 2 * storey, 5400}, 180, Person::captain, Weapon::scatter_gun, 2, 3);
     plan.line({.name = "up the first stairs",
                .x1 = 4400,
                .z1 = 4870,

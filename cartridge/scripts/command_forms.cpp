@@ -1,5 +1,6 @@
 #include "cartridge/scripts/command_forms.hpp"
 
+#include "cartridge/people.hpp"
 #include "game/events/event_archive.hpp"
 #include "game/events/event_screens.hpp"
 #include "game/upward_calls.hpp"
@@ -109,13 +110,13 @@ const std::map<std::string_view, int>& operand_words(std::string_view operand) {
     static const std::map<std::string_view, Words> all{
         {"who", {{"wren", 255}}},
         {"figure",
-         {{"wren", 34},
-          {"odo", 35},
-          {"squire", 28},
-          {"cook", 29},
-          {"watchman", 3},
-          {"captain", 6},
-          {"armour", 41},
+         {{"wren", Person::wren},
+          {"odo", Person::odo},
+          {"squire", Person::squire},
+          {"cook", Person::cook},
+          {"watchman", Person::watchman},
+          {"captain", Person::captain},
+          {"armour", Person::armour},
           {"nobody", 255}}},
         {"weapon", {{"none", 255}, {"as_before", 254}, {"hand_gun", 0}, {"repeater", 1}, {"scatter_gun", 2}}},
         {"area", {{"here", -1}}},
