@@ -1,6 +1,7 @@
 #include "product/render_context.hpp"
 
 #include "cartridge/microcodes.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/debug.hpp"
 #include "product/display_list_dump.hpp"
@@ -56,7 +57,8 @@ static Ulvo::ConsoleBindings console_bindings(vesperin::renderer::WindowHandle w
             .viVBurstReg = &vi.vertical_burst,
             .viXScaleReg = &vi.x_scale,
             .viYScaleReg = &vi.y_scale,
-            .checkInterrupts = [] {}};
+            .checkInterrupts = [] {},
+            .drawableBytes = game::drawable_bytes};
 }
 
 // --- configuration ---------------------------------------------------------------------------------------------------

@@ -14,8 +14,6 @@ constexpr Global<0x80113174, Callback<void(Ptr<TaskRequest>)>> frame_shown_routi
 constexpr Global<0x80113178, Callback<void(Ptr<TaskRequest>)>> task_done_routine;
 constexpr Global<0x80113344, Callback<void()>> frame_reset_routine; // called when the reset button is pressed
 
-constexpr Global<0x801C6FF0, Ptr<u32>> frame_buffer_table;
-constexpr Global<0x80113170, u32> frame_buffer_count;
 constexpr Global<0x80159B50, u32> frame_buffer_index; // of the target
 
 enum ScreenState : u32 { off = 0, on = 1, on_with_next_frame = 128 };
@@ -191,6 +189,21 @@ void frame_buffers_setup(Ptr<u32> buffers, u32 count) {
     u32 index = 0;
     while (buffers[s32(index)] == shown) ++index;
     aim_at(index);
+}
+
+u32 drawable_bytes(u32 address) {
+    if (address >= guest::console_memory_size)
+        return guest::usable_memory_size - std::min(address, guest::usable_memory_size);
+    constexpr u32 image_size = screen_width * screen_height * sizeof(u16);
+    u32 bytes = 0;
+    const auto find_in = [&](u32 image) {
+        const u32 passed = address - osVirtualToPhysical_trelix(image);
+        if (passed < image_size) bytes = std::max(bytes, image_size - passed);
+    };
+    find_in(depth_buffer);
+    find_in(target_frame_buffer);
+    for (u32 i = 0; i < frame_buffer_count; ++i) find_in(frame_buffer_table[s32(i)]);
+    return bytes;
 }
 
 void set_frame_buffer_mode(u8 count) { frame_scheduler->frame_buffer_count = count; }

@@ -23,6 +23,10 @@ inline constexpr Global<0x80113340, Callback<void(u32 tasks_in_flight)>> frame_r
 inline constexpr Global<0x801C37F0, u32> target_frame_buffer; // that the next task draws into
 inline constexpr Global<0x801446D0, u32> depth_buffer;
 
+/// How many bytes from a physical address on display lists may draw over: what is left of a frame buffer, of the depth
+/// buffer, or of the memory behind the game's own, where mods have their images.
+u32 drawable_bytes(u32 address);
+
 /// Starts the frame thread and runs a first task.
 void graphics_system_init();
 GUEST_ROUTINE(0x800ECD80, graphics_system_init);
@@ -57,6 +61,8 @@ GUEST_ROUTINE(0x800EDFF0, set_frame_shown_routine);
 void swap_to_request_buffer(Ptr<TaskRequest> request);
 GUEST_ROUTINE(0x800EE030, swap_to_request_buffer);
 
+inline constexpr Global<0x801C6FF0, Ptr<u32>> frame_buffer_table;
+inline constexpr Global<0x80113170, u32> frame_buffer_count;
 /// Frames are drawn into these buffers in turn, beginning with one that isn't shown.
 void frame_buffers_setup(Ptr<u32> buffers, u32 count);
 GUEST_ROUTINE(0x800EE050, frame_buffers_setup);

@@ -188,7 +188,8 @@ SetupResult Application::setup() {
                   .emulatorConfig = &emulatorConfig,
                   .enhancementConfig = &enhancementConfig,
                   .userConfig = &userConfig,
-                  .graphicsAPI = graphicsAPI});
+                  .graphicsAPI = graphicsAPI,
+                  .drawableBytes = core.drawableBytes});
     frameSubmission->setup();
     texturePacks = std::make_unique<TexturePackInspector>(textureCache->replacements, frameSubmission->textureDumper,
                                                           fileRequests);

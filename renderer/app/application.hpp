@@ -61,6 +61,9 @@ struct ConsoleBindings {
     uint32_t* viYScaleReg;
 
     void (*checkInterrupts)(); // called after an interrupt's bit was set in miIntrReg
+
+    /// How much of console memory from an address on display lists may draw over. Null when all of it is theirs.
+    uint32_t (*drawableBytes)(uint32_t address);
 };
 
 struct ApplicationOptions {

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cassert>
 
-#include "renderer/common/console_memory.hpp"
 #include "renderer/hle/render_flags.hpp"
 #include "renderer/hle/state.hpp"
 
@@ -188,12 +187,6 @@ void State::endList() {
     attachFramebufferOperations(last, last.followingOperations);
 }
 
-/// Images can lie anywhere in the console's address space; only what can be reached is drawn.
-static uint32_t reachableRows(uint32_t address, uint32_t rowBytes) {
-    if (address >= consoleMemorySize) return 0;
-    return rowBytes ? (consoleMemorySize - address) / rowBytes : 0;
-}
-
 void State::endFramebufferPair(FramebufferPair::EndReason reason) {
     if (recording->endedPairCount == recording->framebufferPairs.size()) return;
     FramebufferPair& pair = currentPair();
@@ -201,12 +194,16 @@ void State::endFramebufferPair(FramebufferPair::EndReason reason) {
     attachFramebufferOperations(pair, pair.framebufferOperations);
 
     const bool usesDepth = pair.usesDepthCompare || pair.usesDepthUpdate;
-    uint32_t maxRows = reachableRows(pair.colorAddress, imageBytes(pair.colorWidth, 1, pair.colorSiz));
-    if (usesDepth)
-        maxRows = std::min(maxRows, reachableRows(pair.depthAddress, imageBytes(pair.colorWidth, 1, Size16Bit)));
-    const FixedRect reachable = {0, 0, INT32_MAX, int32_t(std::min(maxRows, 0x10000u)) * 4};
-    pair.drawnColorRect = pair.drawnColorRect.intersection(reachable);
-    pair.drawnDepthRect = pair.drawnDepthRect.intersection(reachable);
+    // Images can lie anywhere in the console's address space.
+    const auto drawableRows = [&](uint32_t address, uint8_t siz) {
+        const uint32_t rowBytes = imageBytes(pair.colorWidth, 1, siz);
+        return rowBytes ? drawableBytes(address) / rowBytes : 0;
+    };
+    uint32_t maxRows = drawableRows(pair.colorAddress, pair.colorSiz);
+    if (usesDepth) maxRows = std::min(maxRows, drawableRows(pair.depthAddress, Size16Bit));
+    const FixedRect drawable = {0, 0, INT32_MAX, int32_t(std::min(maxRows, 0x10000u)) * 4};
+    pair.drawnColorRect = pair.drawnColorRect.intersection(drawable);
+    pair.drawnDepthRect = pair.drawnDepthRect.intersection(drawable);
     if (pair.drawnColorRect.isEmpty()) pair.drawnColorRect.makeNull();
     else trackDrawnImages(pair);
 

@@ -1,10 +1,12 @@
 #include "renderer/hle/rdp.hpp"
 
+#include "platform/report_once.hpp"
 #include "renderer/common/colour_conversion.hpp"
 #include "renderer/hle/gbi_manager.hpp"
 #include "renderer/hle/state.hpp"
 
 #include <algorithm>
+#include <cstdio>
 #include <utility>
 
 namespace Ulvo {
@@ -55,9 +57,18 @@ uint32_t RDP::maskAddress(uint32_t address) const {
     return state.extendedAddressing && address >> 31 ? address & 0x7FFFFFFF : address & 0xFFFFFF;
 }
 
+/// Commands in damaged models name any place. Without them, all else is still drawn where it belongs.
+bool RDP::isDrawable(uint32_t address) const {
+    if (!state.core.drawableBytes || state.drawableBytes(address) > 0) return true;
+    char place[40];
+    std::snprintf(place, sizeof place, ": 0x%08X", address);
+    platform::report_once("A display list was kept from drawing over the game's data", place);
+    return false;
+}
+
 uint32_t RDP::setColorImage(uint8_t fmt, uint8_t siz, uint16_t width, uint32_t address) {
     const ImageDescriptor image{maskAddress(address), fmt, siz, width};
-    if (image != colorImage) {
+    if (image != colorImage && isDrawable(image.address)) {
         colorImage = image;
         colorImageChanged = true;
     }
@@ -66,7 +77,7 @@ uint32_t RDP::setColorImage(uint8_t fmt, uint8_t siz, uint16_t width, uint32_t a
 
 void RDP::setDepthImage(uint32_t address) {
     address = maskAddress(address);
-    if (address != depthImageAddress) {
+    if (address != depthImageAddress && isDrawable(address)) {
         depthImageAddress = address;
         depthImageChanged = true;
     }

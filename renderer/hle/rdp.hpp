@@ -2,8 +2,8 @@
 /// the scissor. Its loads are recorded and replayed when the frame is submitted; its rectangles become draw calls.
 #pragma once
 
-#include "renderer/frame/draw_call.hpp"
 #include "renderer/common/load_operation.hpp"
+#include "renderer/frame/draw_call.hpp"
 #include "renderer/hle/gbi.hpp"
 #include "renderer/hle/state_stack.hpp"
 
@@ -152,6 +152,7 @@ private:
     struct LoadArea;
 
     uint32_t maskAddress(uint32_t address) const;
+    bool isDrawable(uint32_t address) const;
     FixedRect alignRect(const FixedRect& rect, const RectAlign& align) const;
     void setExtendedFlags(uint32_t value, uint32_t mask, int shift);
     template <class T> void pop(StateStack<T>& stack, Change change);

@@ -1,5 +1,6 @@
 #include "renderer/hle/state.hpp"
 
+#include <algorithm>
 #include <utility>
 
 #include "renderer/common/console_memory.hpp"
@@ -64,6 +65,12 @@ void State::raiseSPInterrupt() {
 
 uint8_t* State::rdramAddress(uint32_t address, uint32_t length) const {
     return isInConsoleMemory(address, length) ? rdram + address : nullptr;
+}
+
+uint32_t State::drawableBytes(uint32_t address) const {
+    if (address >= consoleMemorySize) return 0;
+    const uint32_t reachable = consoleMemorySize - address;
+    return core.drawableBytes ? std::min(core.drawableBytes(address), reachable) : reachable;
 }
 
 void State::pushReturnAddress(Cursor cursor) { returnStack.push_back(cursor); }

@@ -53,6 +53,7 @@ struct ApplicationCore {
     const EnhancementConfiguration* enhancementConfig = &defaultEnhancementConfig;
     const UserConfiguration* userConfig = &defaultUserConfig;
     GraphicsAPI graphicsAPI = GraphicsAPI::Automatic;
+    uint32_t (*drawableBytes)(uint32_t address) = nullptr; // see ConsoleBindings
 };
 
 class State {
@@ -73,6 +74,8 @@ public:
 
     /// Console memory from the address on, or null when not all of it can be reached.
     uint8_t* rdramAddress(uint32_t address, uint32_t length) const;
+    /// How much of it from the address on may be drawn over.
+    uint32_t drawableBytes(uint32_t address) const;
 
     void pushReturnAddress(Cursor cursor);
     Cursor popReturnAddress(); // null when there is none

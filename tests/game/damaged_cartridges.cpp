@@ -1,10 +1,12 @@
 /// Not every cartridge has been tried. Whatever one holds, the game goes on, and the log names what is wrong.
+#include "tests/support/game_screen.hpp"
 #include "tests/support/stage_play.hpp"
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 #include <map>
+#include <optional>
 #include <random>
 #include <unistd.h>
 
@@ -43,15 +45,19 @@ size_t size_of(const cartridge::Asset& asset, size_t end) {
     return std::min<size_t>(end - asset.offset.value, 0x100000);
 }
 
-void play_on(std::vector<u8> cartridge, std::initializer_list<u8> maps) {
+void play_on(std::vector<u8> cartridge, std::initializer_list<u8> maps, bool is_drawn = false) {
     using namespace game;
     StagePlay play(std::move(cartridge));
+    std::optional<GameScreen> screen;
+    if (is_drawn) screen.emplace().start();
     play.step(100); // the title
     for (const u8 map : maps) {
         play.start(map);
         for (const HeldPad& pad :
-             {HeldPad{.stick_y = 80}, {pad_z}, {.stick_x = 70, .stick_y = 40}, {pad_a}, {pad_r}, {pad_start}, {}})
+             {HeldPad{.stick_y = 80}, {pad_z}, {.stick_x = 70, .stick_y = 40}, {pad_a}, {pad_r}, {pad_start}, {}}) {
             play.step(30, pad);
+            if (screen) screen->draw(play.frame);
+        }
     }
 }
 
@@ -80,8 +86,24 @@ TEST(DamagedCartridges, ArePlayed) {
     }
 }
 
+/// Models are lists of commands, and one of them says where to draw. Noise names any place in the game's memory.
+TEST(DamagedCartridges, DrawWhereTheGameDraws) {
+    std::vector<u8> damaged = sample_cartridge();
+    const auto models =
+        std::ranges::find(cartridge::assets, std::string_view("models of all stages"),
+                          [](const cartridge::Asset& asset) { return std::string_view(asset.subject); });
+    ASSERT_NE(models, std::end(cartridge::assets));
+    Random random(1);
+    damages[0].apply(Bytes(damaged).subspan(models->offset.value, size_of(*models, damaged.size())), random);
+    const auto play_and_draw = [&] {
+        play_on(std::move(damaged), {0}, true);
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(play_and_draw(), testing::ExitedWithCode(0), "kept from drawing over the game's data");
+}
+
 TEST(DamagedCartridges, AreNotSeenWhereThereAreNone) {
     testing::internal::CaptureStderr();
-    play_on(sample_cartridge(), {0, 16, 17, 52, 62, 64});
+    play_on(sample_cartridge(), {0, 16, 17, 52, 62, 64}, true);
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }

@@ -149,6 +149,21 @@ TEST_F(GraphicsTasks, DrawingStartsInABufferThatIsNotShown) {
     });
 }
 
+TEST_F(GraphicsTasks, DrawOverImagesOnly) {
+    play([] {
+        constexpr u32 image_size = 320 * 240 * 2;
+        const u32 first = frame_buffers[0] & 0x1FFFFFFF, second = frame_buffers[1] & 0x1FFFFFFF;
+        const struct {
+            const char* what;
+            u32 address, bytes;
+        } cases[]{{"a frame buffer", first, image_size}, {"the end of the other one", second + image_size - 640, 640},
+                  {"behind it", second + image_size, 0}, {"the depth buffer", 0x400, image_size},
+                  {"the game's variables", 0x100000, 0}, {"mods' memory", 0x1000000, 0x1F000000},
+                  {"no memory", 0x7FFFFFFF, 0}};
+        for (const auto& c : cases) EXPECT_EQ(drawable_bytes(c.address), c.bytes) << c.what;
+    });
+}
+
 TEST_F(GraphicsTasks, WaitsForSoManyRetraces) {
     play([] {
         const u32 before = retrace_count;

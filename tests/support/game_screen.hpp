@@ -11,7 +11,8 @@ class GameScreen {
 public:
     /// Pictures may be so many times as large as the console's, to be looked at, or as wide as televisions of today.
     explicit GameScreen(u32 times = 1, bool wide = false)
-        : screen(guest::memory, (wide ? 426 : game::screen_width) * times, game::screen_height * times) {
+        : screen(guest::memory, (wide ? 426 : game::screen_width) * times, game::screen_height * times,
+                 game::drawable_bytes) {
         auto& settings = screen.application.userConfig;
         if (times > 1) settings.resolution = Ulvo::ResolutionMode::WindowIntegerScale;
         if (wide) settings.aspectRatio = settings.extAspectRatio = Ulvo::AspectRatioMode::Expand;
@@ -30,6 +31,10 @@ public:
 
     /// A frame of several lists.
     Picture show(std::span<const vesperin::OSTask> lists) {
+        draw(lists);
+        return screen.picture();
+    }
+    void draw(std::span<const vesperin::OSTask> lists) {
         constexpr u32 console_addresses = 0x03FFFFFF;
         u32 image = 0;
         for (const vesperin::OSTask& task : lists) {
@@ -42,7 +47,7 @@ public:
                                              task.microcode_data & console_addresses);
             screen.application.processDisplayLists(guest::memory, task.data & console_addresses, 0, true);
         }
-        return screen.show(image);
+        screen.update(image);
     }
 
     Ulvo::Application& renderer() { return screen.application; }

@@ -29,12 +29,16 @@ public:
     /// The microcode lies anywhere; nobody reads more than the first bytes of it.
     static constexpr uint32_t program = 0x700, data = 0x740, microcodeSize = 64;
 
+    using DrawableBytes = decltype(Ulvo::ConsoleBindings::drawableBytes);
+
     /// Pictures have the given size. Settings can be changed before start().
-    explicit OffscreenScreen(uint8_t* consoleMemory, uint32_t width = 320, uint32_t height = 240)
-        : OffscreenScreen(consoleMemory, {.offscreenSize = Ulvo::uint2{width, height}}) {}
+    explicit OffscreenScreen(uint8_t* consoleMemory, uint32_t width = 320, uint32_t height = 240,
+                             DrawableBytes drawableBytes = nullptr)
+        : OffscreenScreen(consoleMemory, {.offscreenSize = Ulvo::uint2{width, height}}, nullptr, drawableBytes) {}
     /// Without an offscreen size it isn't one: then the renderer has the window, or opens one.
-    OffscreenScreen(uint8_t* consoleMemory, const Ulvo::ApplicationOptions& options, SDL_Window* window = nullptr)
-        : memory(consoleMemory), application(bindings(window), options) {
+    OffscreenScreen(uint8_t* consoleMemory, const Ulvo::ApplicationOptions& options, SDL_Window* window = nullptr,
+                    DrawableBytes drawableBytes = nullptr)
+        : memory(consoleMemory), application(bindings(window, drawableBytes), options) {
         setenv("KESTRUN_GPU_VALIDATION", "1", false); // unless the test knows better
         Ulvo::vulkanValidationHandler = [](const char* message) { ADD_FAILURE() << message; };
         application.userConfig.resolution = Ulvo::ResolutionMode::Original;
@@ -77,6 +81,9 @@ public:
     /// What the player sees then.
     Picture show(uint32_t image, uint32_t bits = 16) {
         update(image, bits);
+        return picture();
+    }
+    Picture picture() {
         Ulvo::RenderPicture shown = application.readPicture();
         for (size_t i = 0; i < shown.pixels.size(); i += 4) std::swap(shown.pixels[i], shown.pixels[i + 2]);
         return {shown.width, shown.height, std::move(shown.pixels)};
@@ -95,7 +102,7 @@ public:
     Ulvo::Application application;
 
 private:
-    Ulvo::ConsoleBindings bindings(SDL_Window* window) {
+    Ulvo::ConsoleBindings bindings(SDL_Window* window, DrawableBytes drawableBytes) {
         Ulvo::ConsoleBindings core{};
         core.window = window;
         core.rdram = memory;
@@ -115,6 +122,7 @@ private:
         core.viXScaleReg = &vi.xScale;
         core.viYScaleReg = &vi.yScale;
         core.checkInterrupts = [] {};
+        core.drawableBytes = drawableBytes;
         return core;
     }
 };

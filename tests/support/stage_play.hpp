@@ -77,6 +77,8 @@ public:
         fake<sound_play_song>([](u8*, trelix_context* c) { c->r[2] = 1; });
 
         target_frame_buffer = frame_buffers[0].value();
+        frame_buffer_table = frame_buffers;
+        frame_buffer_count = frame_buffers.count;
         depth_buffer = 0x80000400;
         animation_infos = animation_info_table;
         animation_offsets = animation_offset_table;

@@ -79,6 +79,7 @@ void main() {
 #endif
 
     vec2 uv = vertexUV, uvdx = dFdx(uv), uvdy = dFdy(uv);
+    if (multisampled(rp)) uv -= (uvdx + uvdy) * 0.5; // see raster.vert
     float depthSlope = abs(dFdx(gl_FragCoord.z)) + abs(dFdy(gl_FragCoord.z));
     // On a wide target only what covers all of it is stretched; everything else has square pixels around the middle.
     bool stretched = gConstants.halfPixelOffsetX * resolution.x * resolutionScale.x < 1.1;

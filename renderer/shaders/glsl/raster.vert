@@ -36,8 +36,9 @@ void main() {
     }
     if (primitiveDepth(rp)) p.z = params.primDepth.x * p.w;
 
-    // The console samples a pixel at its upper left corner, the GPU in its middle.
-    p.xy += vec2(gConstants.halfPixelOffsetX, gConstants.halfPixelOffsetY) * p.w;
+    // The console samples a pixel at its upper left corner, the GPU in its middle. Where it has several samples, all of
+    // them are to be covered, so the pixel shader moves the texture instead.
+    if (!multisampled(rp)) p.xy += vec2(gConstants.halfPixelOffsetX, gConstants.halfPixelOffsetY) * p.w;
     gl_Position = vec4(p.x, -p.y, p.zw);
     oUV = iUV;
     oSmoothColor = iColor;

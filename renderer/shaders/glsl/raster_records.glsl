@@ -82,6 +82,7 @@ const uint flagUsesTexel0 = 1u << 17;
 const uint flagUsesTexel1 = 1u << 18;
 const uint flagUpscale = 1u << 27;
 const uint flagScaledLOD = 1u << 28;
+bool multisampled(RenderParams rp) { return rp.flags >> 30 != 0u; }
 
 // Fields of the console's other mode.
 const uint cycleOne = 0u, cycleTwo = 1u, cycleCopy = 2u;

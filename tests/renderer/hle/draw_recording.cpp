@@ -265,6 +265,31 @@ TEST_F(Recording, ImagesOutsideTheMemoryAreNotDrawn) {
         EXPECT_LE(address + image.byteSize, consoleMemorySize);
 }
 
+/// As a damaged model would have it. What it draws next goes where the game draws.
+TEST_F(Recording, ImagesOverTheGamesDataAreNotDrawn) {
+    state.core.drawableBytes = [](uint32_t address) {
+        constexpr uint32_t imageSize = 320 * 240 * 2;
+        const uint32_t image = address < depthAddress ? colorAddress : depthAddress;
+        return address - image < imageSize ? image + imageSize - address : 0;
+    };
+    constexpr uint32_t gamesData = 0x300000;
+    draw();
+    testing::internal::CaptureStderr();
+    for (const uint32_t address : {gamesData, gamesData + 8}) {
+        state.rdp.setColorImage(0, 2, 320, address);
+        state.rdp.setDepthImage(address);
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "A display list was kept from drawing over the game's data: 0x00300000\n");
+    draw(OtherModeL::DepthUpdate);
+    EXPECT_EQ(recording.framebufferPairs.size(), 1u);
+    EXPECT_EQ(endPair().drawnColorRect.bottom, 240 * 4);
+
+    state.rdp.setColorImage(0, 3, 320, colorAddress); // with 32 bits only half of the rows have room
+    draw();
+    EXPECT_EQ(endPair().drawnColorRect.bottom, 120 * 4);
+}
+
 TEST_F(Recording, MarkersFindTheirDrawCalls) {
     constexpr uint64_t a = 5, b = 6;
     fill();

@@ -674,9 +674,39 @@ TEST_F(MultisampledRaster, SmoothsEdges) {
     EXPECT_TRUE(isNear(picture[size + 1], red));
     EXPECT_TRUE(isNear(picture[3 * size + 3], blue)) << "a decal";
     EXPECT_TRUE(isNear(picture[16 * size + 16], green));
-    const uint32_t edge = picture[8 * size + 8], reds = edge & 0xFF, greens = edge >> 8 & 0xFF;
+    const uint32_t edge = picture[8 * size + 7], reds = edge & 0xFF, greens = edge >> 8 & 0xFF;
     EXPECT_TRUE(reds > 40 && reds < 215 && greens > 40 && greens < 215)
         << "half of the pixel is covered: " << std::hex << edge;
+}
+
+/// Pictures are drawn in tiles side by side, between which nothing of what was there may be seen.
+TEST_F(MultisampledRaster, CoversWholePixels) {
+    constexpr uint32_t side = 4;
+    const auto texel = [](uint32_t x, uint32_t y) { return 0xFF000000 | x * 7 << 16 | y * 7; };
+    std::vector<Draw> tiles;
+    for (uint32_t y = 0; y < size; y += side)
+        for (uint32_t x = 0; x < size; x += side) {
+            std::vector<uint32_t> texels;
+            for (uint32_t i = 0; i < side * side; i++) texels.push_back(texel(x + i % side, y + i / side));
+            tiles.push_back({.rect = {int32_t(x), int32_t(y), int32_t(x + side), int32_t(y + side)},
+                             .uv1 = {side, side},
+                             .params = state(texelOnly),
+                             .tiles = {clampedTile(side, side, texels)}});
+        }
+    for (const uint32_t filter : {0u, 0x2000u}) { // nearest texels, and mixed ones
+        for (Draw& tile : tiles) {
+            tile.params.omH = filter;
+            tile.params.flags = RenderFlag::Upscale;
+        }
+        for (const uint32_t scale : {1u, 4u}) {
+            const std::vector<uint32_t> picture = drawBothWays(tiles, green, float(scale));
+            for (uint32_t i = 0; i < picture.size(); i++) {
+                const uint32_t x = i % (size * scale), y = i / (size * scale);
+                ASSERT_TRUE(isNear(picture[i], texel(x / scale, y / scale), filter && scale > 1 ? 8 : 1))
+                    << "scale " << scale << ", pixel " << x << ", " << y;
+            }
+        }
+    }
 }
 
 } // namespace

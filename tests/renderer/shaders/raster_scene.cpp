@@ -2,6 +2,7 @@
 
 #include "shaders/ubershaders.hpp"
 
+#include <bit>
 #include <chrono>
 #include <thread>
 
@@ -60,8 +61,9 @@ void RasterTest::TearDownTestSuite() {
 }
 
 // What frame submission adds to the flags that a test chose.
-static RenderParams completeParams(const Draw& draw) {
+static RenderParams completeParams(const Draw& draw, uint32_t sampleCount) {
     RenderParams params = draw.params;
+    params.flags |= uint32_t(std::countr_zero(sampleCount)) << RenderFlag::SampleCountShift;
     if (draw.triangles.empty())
         params.flags |= RenderFlag::Rectangle | RenderFlag::NoNearClipping | RenderFlag::SmoothShading;
     if (draw.tiles.empty()) return params;
@@ -150,7 +152,7 @@ std::vector<uint32_t> RasterTest::draw(const std::vector<Draw>& draws, With with
                            .rdpTileCount = uint32_t(draw.tiles.size()),
                            .highlightColor = draw.highlightColor});
         rdpParams.push_back(draw.rdp);
-        renderParams.push_back(completeParams(draw));
+        renderParams.push_back(completeParams(draw, sampleCount));
 
         std::vector<const RenderTexture*> own;
         const RenderTexture* tmem = noTMEM.get();
