@@ -234,7 +234,7 @@ std::optional<std::size_t> ZipArchive::unpack(const Entry& entry, std::span<std:
         return size ? size : damaged();
     }
     const std::size_t size = ZSTD_decompress(room.data(), room.size(), packed->data(), packed->size());
-    if (ZSTD_isError(size)) return damaged();
+    if (ZSTD_isError(size) || size != entry.size) return damaged();
     return size;
 }
 

@@ -220,7 +220,14 @@ enum class RenderLogicOperation : uint32_t {
 };
 
 enum class RenderCullMode : uint32_t { UNKNOWN, NONE, FRONT, BACK };
-enum class RenderPrimitiveTopology : uint32_t { UNKNOWN, POINT_LIST, LINE_LIST, TRIANGLE_LIST, TRIANGLE_STRIP };
+enum class RenderPrimitiveTopology : uint32_t {
+    UNKNOWN,
+    POINT_LIST,
+    LINE_LIST,
+    TRIANGLE_LIST,
+    TRIANGLE_STRIP,
+    TRIANGLE_FAN
+};
 enum class RenderInputSlotClassification : uint32_t { UNKNOWN, PER_VERTEX_DATA, PER_INSTANCE_DATA };
 enum class RenderTextureCopyType : uint32_t { UNKNOWN, SUBRESOURCE, PLACED_FOOTPRINT };
 enum class RenderAccelerationStructureType : uint32_t { UNKNOWN, TOP_LEVEL, BOTTOM_LEVEL };

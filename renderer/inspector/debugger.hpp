@@ -2,9 +2,9 @@
 /// the mouse.
 #pragma once
 
+#include "renderer/frame/present_queue.hpp"
 #include "renderer/inspector/frame_details.hpp"
 #include "renderer/inspector/free_camera.hpp"
-#include "renderer/frame/present_queue.hpp"
 
 namespace Ulvo {
 
@@ -47,15 +47,5 @@ private:
     int32_t viewFramebuffer = -1, viewDrawCall = -1;
     float interpolationWeight = 1;
 };
-
-/// Every draw call of the frame with its place.
-template <class F> void forEachCall(const WorkloadDrawData& frame, F use) {
-    for (uint32_t p = 0; p < frame.framebufferPairs.size(); ++p)
-        for (uint32_t j = 0; j < frame.framebufferPairs[p].projections.size(); ++j) {
-            const Projection& projection = frame.framebufferPairs[p].projections[j];
-            for (uint32_t c = 0; c < projection.drawCalls.size(); ++c)
-                use(CallIndices{p, j, c}, projection, projection.drawCalls[c]);
-        }
-}
 
 } // namespace Ulvo

@@ -171,7 +171,11 @@ void FrameDetails::drawCall(CallIndices place) {
 
     if (ImGui::Button("Create draw call mod")) presetRequested = makeDrawCallKey(call, frame.drawCallTiles);
     // What changed after a call is noted with it: it was the reason for the next one.
-    if (const uint32_t changes = place.call > 0 ? projection.drawCalls[place.call - 1].changeBits : 0) {
+    uint32_t changes = 0;
+    forEachCall(frame, [&](CallIndices, const Projection&, const DrawCall& other) {
+        if (other.callIndex + 1 == call.callIndex) changes = other.changeBits;
+    });
+    if (changes) {
         ImGui::TextUnformatted("Draw Attributes Changed");
         for (uint32_t bit = 0; bit < 28; ++bit)
             if (changes >> bit & 1) ImGui::BulletText("%s", changeName(bit));

@@ -25,6 +25,16 @@ struct CallIndices {
     }
 };
 
+/// Every draw call of the frame with its place.
+template <class F> void forEachCall(const WorkloadDrawData& frame, F use) {
+    for (uint32_t p = 0; p < frame.framebufferPairs.size(); ++p)
+        for (uint32_t j = 0; j < frame.framebufferPairs[p].projections.size(); ++j) {
+            const Projection& projection = frame.framebufferPairs[p].projections[j];
+            for (uint32_t c = 0; c < projection.drawCalls.size(); ++c)
+                use(CallIndices{p, j, c}, projection, projection.drawCalls[c]);
+        }
+}
+
 /// What the trees show besides the frame, and what is to happen to it.
 struct FrameDetails {
     const WorkloadDrawData& frame;

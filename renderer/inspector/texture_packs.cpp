@@ -35,12 +35,15 @@ void TexturePackInspector::drawTab() {
     ImGui::EndChild();
 
     using Kind = FileRequests::Kind;
-    const auto load = [this](const auto& path) { replacements.loadReplacements({path}); };
+    const auto load = [this](const auto& path) {
+        couldNotSave = false;
+        replacements.loadReplacements({path});
+    };
     if (ImGui::Button("Load pack")) files.ask(Kind::OpenFile, {{"ULZ Files", {"ulz"}}}, load);
     ImGui::SameLine();
     if (ImGui::Button("Load directory")) files.ask(Kind::OpenFolder, {}, load);
     ImGui::SameLine();
-    if (ImGui::Button("Save directory")) replacements.saveReplacementDatabase();
+    if (ImGui::Button("Save directory")) couldNotSave = !replacements.saveReplacementDatabase();
     ImGui::SameLine();
     if (dumper.isActive()) {
         if (ImGui::Button("Stop dumping textures")) dumper.stop();
@@ -58,6 +61,7 @@ void TexturePackInspector::drawTab() {
     if (ImGui::Button("Load packs")) askForPacks(Kind::OpenFile, {});
     ImGui::SameLine();
     if (ImGui::Button("Load directories")) askForPacks(Kind::OpenFolder, {});
+    if (couldNotSave) ImGui::TextUnformatted("The directory's list couldn't be saved.");
 }
 
 /// One after the other, until the user cancels.

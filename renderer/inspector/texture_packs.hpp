@@ -26,7 +26,8 @@ private:
     TextureReplacements& replacements;
     TextureDumper& dumper;
     FileRequests& files;
-    uint64_t refusedHash = 0; // whose image didn't lie in the pack's folder
+    uint64_t refusedHash = 0;  // whose image didn't lie in the pack's folder
+    bool couldNotSave = false; // when that was tried last
 };
 
 } // namespace Ulvo

@@ -37,10 +37,13 @@ struct Region {
     uint32_t start, rowBytes, length;
 };
 
-Region regionOf(const LoadOperation& load) {
+/// `line` is that of the tile that the texture is read by: a block has no rows of its own.
+Region regionOf(const LoadOperation& load, uint32_t line) {
     const TileDescriptor& tile = load.tile;
     const ImageDescriptor& image = load.textureImage;
-    const uint32_t rowBytes = image.rowBytes(), first = image.address + (uint32_t(tile.uls >> 2) << image.siz >> 1);
+    const uint32_t rowBytes =
+        load.type == LoadOperationType::Block ? std::max(image.rowBytes(), 8 * line) : image.rowBytes();
+    const uint32_t first = image.address + (uint32_t(tile.uls >> 2) << image.siz >> 1);
     if (load.type == LoadOperationType::Tile) {
         const uint32_t rows = tile.lrt >= tile.ult ? (tile.lrt >> 2) - (tile.ult >> 2) + 1 : 0;
         return {first + rowBytes * (tile.ult >> 2), rowBytes, rowBytes * rows};
@@ -107,8 +110,7 @@ void TextureDumper::writeDump(uint64_t hash, const TileDescriptor& tile, uint32_
 
     writeBytes(path(".tmem"), console.tmem);
     const LoadOperation& load = console.loads[tile.tmem % 512];
-    Region region = regionOf(load);
-    if (load.type == LoadOperationType::Block) region.rowBytes = std::max(region.rowBytes, 8u * tile.line);
+    const Region region = regionOf(load, tile.line);
     const uint32_t needed = std::max(region.rowBytes, width << tile.siz >> 1) * height;
     if (const uint32_t length = std::max(region.length, needed)) {
         writeRegion(path(".rice.rdram"), console.memory, region.start, length);

@@ -11,7 +11,9 @@
 #include "renderer/textures/texture_hash.hpp"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <ranges>
 #include <set>
 
@@ -466,8 +468,10 @@ bool TextureReplacements::saveReplacementDatabase() {
     }
     std::error_code error;
     std::filesystem::path backup = path;
-    if (std::filesystem::exists(path, error) && !platform::copy_and_flush(path, backup += ".old")) return false;
-    return platform::write_file(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    const bool isSaved = (!std::filesystem::exists(path, error) || platform::copy_and_flush(path, backup += ".old")) &&
+                         platform::write_file(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    if (!isSaved) std::fprintf(stderr, "%s: %s\n", path.c_str(), std::strerror(errno));
+    return isSaved;
 }
 
 } // namespace Ulvo

@@ -81,6 +81,8 @@ TEST(Zip, GivesWhatIsLeftOfAFileToThoseWhoTakeIt) {
     ZipFile file;
     file.add("file", text);
     file.last().size += 2, ++file.last().checksum;
+    file.add("whole or not at all", text, ZipFile::Zstandard);
+    file.last().size += 2;
     const auto zip = open(file.bytes());
     ASSERT_TRUE(zip);
     std::string room(text.size() + 2, '-');
@@ -88,6 +90,7 @@ TEST(Zip, GivesWhatIsLeftOfAFileToThoseWhoTakeIt) {
     EXPECT_EQ(zip->unpack(zip->files().at("file"), bytes), text.size());
     EXPECT_EQ(room, text + "--");
     EXPECT_FALSE(zip->unpack(zip->files().at("file"), bytes.first(text.size() + 1))) << "without room for all of it";
+    EXPECT_FALSE(zip->unpack(zip->files().at("whole or not at all"), bytes));
 }
 
 TEST(Zip, SurvivesRandomDamage) {

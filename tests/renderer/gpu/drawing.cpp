@@ -309,7 +309,8 @@ TEST_F(Drawing, DepthBeyondTheRangeIsClippedOrClamped) {
 TEST_F(Drawing, TopologyAndCulling) {
     using enum RenderPrimitiveTopology;
     using Positions = std::vector<std::pair<float, float>>; // in pixels
-    const Positions clockwise = {{0, 0}, {3, 0}, {0, 3}}, strip = {{0, 0}, {4, 0}, {0, 2}, {4, 2}};
+    const Positions clockwise = {{0, 0}, {3, 0}, {0, 3}}, strip = {{0, 0}, {4, 0}, {0, 2}, {4, 2}},
+                    fan = {{0, 0}, {4, 0}, {4, 2}, {0, 2}};
     const struct {
         RenderPrimitiveTopology topology;
         RenderCullMode cullMode;
@@ -325,11 +326,13 @@ TEST_F(Drawing, TopologyAndCulling) {
         {TRIANGLE_LIST, RenderCullMode::BACK, clockwise, {"##..", "#...", "....", "...."}},
         {TRIANGLE_LIST, RenderCullMode::FRONT, clockwise, {"....", "....", "....", "...."}},
         {TRIANGLE_STRIP, RenderCullMode::BACK, strip, {"####", "####", "....", "...."}},
+        {TRIANGLE_FAN, RenderCullMode::BACK, fan, {"####", "####", "....", "...."}},
     };
     constexpr uint32_t size = 4;
     target = makeTarget(size, size, RenderFormat::R8_UNORM);
     const auto framebuffer = makeFramebuffer(target.get());
     for (const auto& [topology, cullMode, positions, expected] : cases) {
+        if (topology == TRIANGLE_FAN && isOnD3D12()) continue; // which has no fans
         RenderGraphicsPipelineDesc desc = describePipeline(RenderFormat::R8_UNORM);
         desc.primitiveTopology = topology;
         desc.cullMode = cullMode;

@@ -64,6 +64,9 @@ TEST(TextureDumper, LeavesAPackThatCanBePaintedOver) {
     std::array<LoadOperation, 512> loads{};
     loads[0] = {.tile = {.siz = Size16Bit, .uls = 4, .ult = 4, .lrs = 12, .lrt = 8},
                 .textureImage = {.address = 64, .siz = Size16Bit, .width = 8}};
+    loads[7] = {.type = LoadOperationType::Block,
+                .tile = {.siz = Size16Bit, .ult = 1, .lrs = 7},
+                .textureImage = {.address = 32, .siz = Size16Bit, .width = 4}};
     std::vector<uint8_t> memory(256);
     for (size_t i = 0; i < memory.size(); ++i) memory[i] = uint8_t(i);
     const TileDescriptor tile{.siz = Size16Bit, .line = 1};
@@ -80,6 +83,9 @@ TEST(TextureDumper, LeavesAPackThatCanBePaintedOver) {
     EXPECT_EQ(read(folder / (name + ".tmem")).size(), tmemSize);
     EXPECT_EQ(read(folder / (name + ".rice.rdram")), std::string(memory.begin() + 82, memory.begin() + 82 + 32));
     EXPECT_EQ(nlohmann::json::parse(read(folder / (name + ".tile.json")))["tlut"], "None");
+    dump(dumper, 0x3F, {.siz = Size16Bit, .line = 2, .tmem = 7});
+    EXPECT_EQ(read(folder / "000000000000003f.v5.rice.rdram"), std::string(memory.begin() + 48, memory.begin() + 80))
+        << "of a block, with the texture's rows";
 
     std::ofstream(folder / (name + ".png")) << "painted";
     dumper.start(folder); // once more
@@ -92,7 +98,7 @@ TEST(TextureDumper, LeavesAPackThatCanBePaintedOver) {
     EXPECT_FALSE(std::filesystem::exists(folder / "000000000000002f.v5.rice.rdram"));
 
     const auto list = replacementDatabaseFromJson(nlohmann::json::parse(read(folder / "ulvo.json")));
-    EXPECT_EQ(list.textures.size(), 2u);
+    EXPECT_EQ(list.textures.size(), 3u);
     const auto found = list.resolvePaths(FileSystemDirectory(folder), 0);
     ASSERT_TRUE(found.contains(0x1F));
     EXPECT_EQ(found.at(0x1F).relativePath, name + ".png");
