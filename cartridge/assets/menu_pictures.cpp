@@ -88,7 +88,8 @@ Shape wheel_icon() {
 }
 Shape way_back_icon() { return {{{-8, 0}, {-1, -6}, {-1, -2}, {8, -2}, {8, 2}, {-1, 2}, {-1, 6}}}; }
 
-// Weapons and things fill 38 x 20.
+// Weapons and things fill 38 x 20. How many there are stands below a weapon, and on the left of a thing.
+constexpr Point above_count{0, -4}, beside_count{13, 0};
 
 Shape hand_gun() { return art::moved(pistol(), {0, 0}, 1.3f); }
 Shape repeater() {
@@ -127,7 +128,7 @@ Shape charge() {
     add(shape, line({{1, -7}, {5, -9}, {8, -8}}, 1.4f));
     return shape;
 }
-Shape lamp() { return moved(lantern_icon(), {0, 0}, 1.3f); }
+Shape lamp() { return moved(lantern_icon(), {0, 0}, 1.2f); }
 Shape detector() {
     Shape shape = line({{0, 8}, {0, -1}}, 2);
     for (const float radius : {4.0f, 8.0f})
@@ -213,8 +214,8 @@ Drawing dimmed(Drawing draw) {
         return mask;
     };
 }
-Drawing icon(Shape (*draw)()) {
-    return [=](float w, float h) { return mask_of(moved(draw(), {w / 2, h / 2}), w, h); };
+Drawing icon(Shape (*draw)(), Point by = {}) {
+    return [=](float w, float h) { return mask_of(moved(draw(), Point{w / 2, h / 2} + by), w, h); };
 }
 /// In the title's capitals.
 Drawing name(std::string_view text) {
@@ -352,7 +353,8 @@ std::vector<Entry> entries(bool with_sprites) {
     constexpr u32 page_place = 0x8029DA00, page_room = 0x3B50;
     Entry weapons{1, page_place, page_room, {}};
     add_row(weapons, 42, 24, weapon_pictures, white,
-            Drawings{icon(hand_gun), icon(repeater), icon(scatter_gun), icon(launcher), icon(quiet_gun)});
+            Drawings{icon(hand_gun, above_count), icon(repeater, above_count), icon(scatter_gun, above_count),
+                     icon(launcher, above_count), icon(quiet_gun, above_count)});
     add_row(weapons, 160, 16, weapon_names, gold,
             Drawings{name("HAND GUN"), name("REPEATER"), name("SCATTER GUN"), name("LAUNCHER"), name("QUIET GUN")});
     weapons.pictures.push_back({44, 26, frame, uses([] { return in_all(weapon_frames, dusk); })});
@@ -360,7 +362,7 @@ std::vector<Entry> entries(bool with_sprites) {
 
     Entry things{2, page_place, page_room, {}};
     add_row(things, 38, 22, thing_pictures, gold,
-            Drawings{icon(charge), icon(lamp), icon(detector), icon(key), icon(belt)});
+            Drawings{icon(charge, beside_count), icon(lamp, beside_count), icon(detector), icon(key), icon(belt)});
     add_row(things, 180, 14, thing_names, gold,
             Drawings{name("THROWING CHARGES"), name("LAMP"), name("DETECTOR"), name("KEY"), name("CARTRIDGE BELT")});
     things.pictures.push_back({42, 26, frame, uses([] { return in_all(thing_frames, dusk); })});

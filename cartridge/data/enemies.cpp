@@ -374,11 +374,12 @@ void opponent_tables() {
         constexpr u32 burning = 8;
         const OpponentKind& opponent = opponent_kinds[kind];
         opponent_animations[kind] = animations;
-        opponent.health = 100;
-        opponent.presses_on = 75;
-        opponent.avoids_cover = 60;
-        opponent.is_weak = 30;
-        opponent.never_attacks = 25;
+        constexpr u32 health = 18; // a hit takes 6 or 8, but little when another one has just come before
+        opponent.health = health;
+        opponent.presses_on = health * 3 / 4;
+        opponent.avoids_cover = health * 3 / 5;
+        opponent.is_weak = health / 3;
+        opponent.never_attacks = health / 4;
         opponent.distance = kind == burning ? 4 : 6;
     }
     u32 weapon = 0;

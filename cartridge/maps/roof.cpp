@@ -31,7 +31,8 @@ MapPlan roof() {
     put_beam(plan, top, {3810, 60, 6060}, 90, true, 0x20);
     put_beam(plan, top, {6190, 60, 6130}, -90, true, 0x21);
     put_item(plan, top, {3900, 0, 3900}, PropKind::remedy);
-    put_item(plan, top, {6100, 0, 3900}, PropKind::rockets);
+    put_item(plan, top, {6100, 0, 3900}, PropKind::remedy);
+    put_item(plan, top, {5000, 0, 3900}, PropKind::rockets); // behind her
     return plan;
 }
 

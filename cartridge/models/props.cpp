@@ -181,8 +181,19 @@ Solid lift() {
 }
 /// On a casing that is in the floor until it goes up: nobody gets under it.
 Solid lift_on_casing() {
+    constexpr float depth = 280, board = 56, half = 56;
+    Solid casing;
+    for (float y = -depth; y < 0; y += board) {
+        const bool is_dark = int(y / board) % 2;
+        const float side = half - (is_dark ? 2.5f : 0);
+        casing.box(is_dark ? dark_oak : oak, {-side, y, -side}, {side, y + board, side});
+    }
+    for (Solid::Part& part : casing.parts) // nobody sees the boards from above or below
+        std::erase_if(part.triangles, [](const ModelTriangle& t) {
+            return t[0].place.y == t[1].place.y && t[1].place.y == t[2].place.y;
+        });
     Solid lift = cartridge::lift();
-    lift.box(dark_oak, {-56, -280, -56}, {56, 2, 56});
+    add(lift, casing);
     return lift;
 }
 Solid switch_box() {

@@ -14,6 +14,12 @@ name east_beam 0x21
 
 page it_is_mine told
   The kestrel stays. It is mine now.
+page two_are_left told
+  One cloak falls. Two are left.
+page chimneys told
+  The chimneys stop his shots.
+page one_is_left told
+  The last one is white as frost.
 page let_it_go told
   It flies home.
 page title_line centred_line
@@ -27,9 +33,14 @@ script the_falconer
   bring storm
 script second_cloak
   when last_died storm
+  say 3s two_are_left
+  say 3s chimneys
+  wait 4s                                       # until he has gone: there is only room for one of him
   bring ember
 script third_cloak
   when last_died ember
+  say 3s one_is_left
+  wait 7s
   bring frost
 
 script victory

@@ -109,6 +109,7 @@ TEST_F(Display, ContactSheet) {
         opponent_present = 1;
         opponent = pointer_to(enemy);
         opponent_mind->health = 60;
+        opponent_kinds[opponent_mind->kind].health = u8(100);
         shown_life[1] = 900;
         cameras[0]->mode = Camera::at_gun;
     });

@@ -702,12 +702,12 @@ TEST_F(Enemies, FightWithoutGettingLostOrStuck) {
 
 // --- the opponent ----------------------------------------------------------------------------------------------------
 
-TEST_F(Enemies, OpponentLastsAMinuteOrTwo) {
+TEST_F(Enemies, OpponentTakesAFewGoodHits) {
     const struct {
         const char* name;
         u16 call_class;
         int least, most; // seconds, for somebody who hits him as often as it counts
-    } cases[]{{"storm", 1, 45, 90}, {"ember", 2, 20, 45}, {"frost", 3, 20, 45}};
+    } cases[]{{"storm", 1, 8, 25}, {"ember", 2, 6, 20}, {"frost", 3, 6, 20}};
     for (const auto& row : cases) {
         SCOPED_TRACE(row.name);
         int frames = 0, attacks = 0;
@@ -825,7 +825,7 @@ TEST_F(Enemies, OpponentIsBeatenByWhoLearnsHim) {
     } cloaks[]{{"storm", 1, {350, 850, false}}, {"ember", 2, {0, 850, false}}, {"frost", 3, {0, 600, true}}};
     constexpr int tries = 3, health_and_remedy = 150;
     for (const bool takes_cover : {false, true}) {
-        int frames = 0;
+        int frames = 0, lost_to_all = 0;
         for (const auto& cloak : cloaks) {
             SCOPED_TRACE(std::string(cloak.name) + (takes_cover ? ", from cover" : ""));
             int lost = 0;
@@ -847,14 +847,13 @@ TEST_F(Enemies, OpponentIsBeatenByWhoLearnsHim) {
                 frames += frame;
             }
             RecordProperty(std::string(cloak.name) + (takes_cover ? "_from_cover" : ""), lost / tries);
-            if (!takes_cover) {
-                EXPECT_GT(lost / tries, 10) << "he is no danger";
-            }
-            EXPECT_LT(lost / tries, takes_cover ? health_and_remedy + 50 : health_and_remedy); // he comes out blindly
+            lost_to_all += lost / tries;
         }
+        EXPECT_GT(lost_to_all, 10) << "he is no danger";
+        EXPECT_LT(lost_to_all, health_and_remedy);
         RecordProperty(takes_cover ? "seconds_from_cover" : "seconds", frames / tries / 30);
-        EXPECT_GE(frames / tries, 1 * 1800) << "all three of them take a minute";
-        EXPECT_LE(frames / tries, takes_cover ? 7 * 900 : 3 * 1800) << "to three";
+        EXPECT_GE(frames / tries, 30 * 30) << "all three of them take half a minute";
+        EXPECT_LE(frames / tries, 90 * 30) << "to one and a half";
     }
 }
 
@@ -888,10 +887,10 @@ TEST_F(Enemies, OpponentTakesABlowAndABlastOneAfterTheOther) {
     play.begin(roof);
     const Character& opponent = play.bring(1);
     play.step(60);
-    const s32 health = opponent_mind->health;
+    opponent_mind->health = 50;
     opponent.phase |= was_struck | was_blown_up;
     play.step(2);
-    EXPECT_EQ(opponent_mind->health, health - 5 - 20);
+    EXPECT_EQ(opponent_mind->health, 50 - 5 - 20);
 }
 
 TEST_F(Enemies, OpponentDiesInABeam) {

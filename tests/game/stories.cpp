@@ -1,4 +1,5 @@
 #include "game/enemies/enemy_keeper.hpp"
+#include "game/enemies/opponent.hpp"
 #include "game/events/commands.hpp"
 #include "game/events/event_screens.hpp"
 #include "game/events/game_flags.hpp"
@@ -14,6 +15,8 @@
 #include "tests/support/story_play.hpp"
 
 #include <gtest/gtest.h>
+
+#include <ranges>
 
 using namespace game;
 
@@ -165,6 +168,26 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
     EXPECT_EQ(current_map, 5);
     EXPECT_EQ(loaded_event_archive, 5) << "the map has begun anew";
     EXPECT_EQ(stage_progress->starts_at_checkpoint, 1);
+}
+
+/// All opponents share one memory: the next cloak may only come when the last one has gone.
+TEST(Stories, CloaksComeOneAfterTheOther) {
+    StoryPlay play;
+    play.start(62);
+    for (const u8 cloak : {1, 2, 3}) {
+        for (u32 step = 0; step < 15 * 30; ++step) {
+            play.step();
+            ASSERT_LE(std::ranges::count_if(std::views::iota(1u, characters.count),
+                                            [](u32 i) { return bool(characters[i].slot); }),
+                      1)
+                << "before cloak " << int(cloak);
+        }
+        ASSERT_TRUE(opponent_present);
+        EXPECT_EQ(opponent->call_class, cloak);
+        opponent_mind->health = 1;
+        opponent->phase |= was_shot;
+        play.player().health = s8(100);
+    }
 }
 
 TEST(Stories, VictoryLeadsToTheTitle) {

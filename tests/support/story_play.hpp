@@ -58,7 +58,7 @@ public:
                 if (character_placements[stage_progress->characters[i].placement].call_class == cloak)
                     stage_progress->characters[i].health = s8(0);
             event_trigger(EventTrigger::enemy_died, cloak);
-            if (cloak != last_cloak) step(30);
+            if (cloak != last_cloak) step(10 * 30); // until the next one comes
         }
     }
 };
