@@ -178,16 +178,16 @@ public:
         Material material;
     };
     std::vector<Block> blocks; // their sides are among the walls
-    struct Step {              // the edge between two floors of stairs
-        int x1, z1, x2, z2, upper, lower;
-    };
-    std::vector<Step> steps;
     struct Lintel {
         int floor;
         Plot plot;
         int height; // of the opening
     };
     std::vector<Lintel> lintels; // what one sees over one's head on the way through a wall
+    struct Step {
+        int x1, z1, x2, z2, upper, lower;
+    };
+    std::vector<Step> steps; // the edges between the floors of stairs
     struct Box {
         Plot plot;
         int y, height, area;

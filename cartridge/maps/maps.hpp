@@ -77,7 +77,7 @@ enum class ThingUse : u8 { switches = 0, opens_way_out = 1, crawls_through = 2, 
 
 // Headings are in degrees. The message key is 0x20 and up, and no two props of a map share one.
 void put_crate(MapPlan& plan, int floor, Spot spot, int key);
-void put_jar(MapPlan& plan, int floor, Spot spot, int key);
+void put_jar(MapPlan& plan, int floor, Spot spot, int key); // only blasts break it
 void put_pane(MapPlan& plan, int floor, Spot spot, int heading, int key);
 void put_sheet(MapPlan& plan, int floor, Spot spot, int heading);
 void put_item(MapPlan& plan, int floor, Spot spot, PropKind::Number kind);
