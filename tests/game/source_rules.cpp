@@ -1,3 +1,4 @@
+/// What the sources of the game keep to, read as text.
 #include "guest/types.hpp"
 
 #include <gtest/gtest.h>

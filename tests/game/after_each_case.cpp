@@ -1,3 +1,4 @@
+/// What happens between two cases.
 #include "game/function_table.hpp"
 #include "guest/routine.hpp"
 
