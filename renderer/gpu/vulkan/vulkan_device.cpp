@@ -17,6 +17,7 @@
 #include <bit>
 #include <climits>
 #include <functional>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -71,36 +72,91 @@ static uint32_t chooseFamily(const std::vector<VkQueueFamilyProperties>& familie
     return best;
 }
 
-bool VulkanDevice::open(VkPhysicalDevice candidate) {
-    physicalDevice = candidate;
-    vkGetPhysicalDeviceProperties(candidate, &properties);
+namespace {
 
-    const auto available = getList<VkExtensionProperties>([&](uint32_t* count, VkExtensionProperties* members) {
-        vkEnumerateDeviceExtensionProperties(candidate, nullptr, count, members);
-    });
-    std::vector<const char*> extensions{VK_KHR_SWAPCHAIN_EXTENSION_NAME};
-    if (!hasExtensions(available, extensions)) {
-        std::fputs("Unable to create device. Required extensions are missing.\n", stderr);
-        return false;
-    }
-    const auto enable = [&](std::initializer_list<const char*> names) {
+/// The extensions that the program turns on, as far as the device has them.
+class Extensions {
+public:
+    explicit Extensions(VkPhysicalDevice device)
+        : available(getList<VkExtensionProperties>([&](uint32_t* count, VkExtensionProperties* members) {
+              vkEnumerateDeviceExtensionProperties(device, nullptr, count, members);
+          })) {}
+
+    /// All of them or none.
+    bool enable(std::initializer_list<const char*> names) {
         if (!std::ranges::all_of(names, [&](const char* name) { return hasExtension(available, name); })) return false;
-        extensions.insert(extensions.end(), names);
+        enabled.insert(enabled.end(), names);
         return true;
-    };
-    const bool hasIndexing = enable({VK_EXT_DESCRIPTOR_INDEXING_EXTENSION_NAME});
-    const bool hasScalarLayout = enable({VK_EXT_SCALAR_BLOCK_LAYOUT_EXTENSION_NAME});
-    const bool hasPresentWait = enable({VK_KHR_PRESENT_ID_EXTENSION_NAME, VK_KHR_PRESENT_WAIT_EXTENSION_NAME});
-    const bool hasRaytracing =
-        enable({VK_KHR_ACCELERATION_STRUCTURE_EXTENSION_NAME, VK_KHR_RAY_TRACING_PIPELINE_EXTENSION_NAME,
-                VK_KHR_DEFERRED_HOST_OPERATIONS_EXTENSION_NAME, VK_KHR_BUFFER_DEVICE_ADDRESS_EXTENSION_NAME});
-    const bool hasSampleLocations = enable({VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME});
-    const bool hasDisplayTiming = enable({VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME});
-    loadStoreOpNoneSupported =
-        enable({VK_EXT_LOAD_STORE_OP_NONE_EXTENSION_NAME}) || properties.apiVersion >= VK_API_VERSION_1_3;
-    enable({VK_KHR_SAMPLER_MIRROR_CLAMP_TO_EDGE_EXTENSION_NAME});
+    }
 
-    VkPhysicalDeviceFeatures2 features{.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2};
+    /// Says which one is missing.
+    bool hasRequired() const { return hasExtensions(available, enabled); }
+
+    std::vector<const char*> enabled{VK_KHR_SWAPCHAIN_EXTENSION_NAME};
+
+private:
+    std::vector<VkExtensionProperties> available;
+};
+
+/// Adds a record to a chain, as Vulkan wants to be asked for more than the first record has room for.
+template <class Chain, class Record> void link(Chain& chain, Record& record) {
+    record.pNext = std::exchange(chain.pNext, &record);
+}
+
+/// What the device is able to do, and then what it is asked to do. The records point to each other.
+class Features {
+public:
+    Features() = default;
+    Features(const Features&) = delete;
+
+    /// Turns extensions on and finds out what they bring. Nothing when the device lacks what the program can't do
+    /// without.
+    std::optional<RenderDeviceCapabilities> find(VkPhysicalDevice device, const VkPhysicalDeviceProperties& properties,
+                                                 Extensions& extensions) {
+        const bool hasRaytracing = extensions.enable(
+            {VK_KHR_ACCELERATION_STRUCTURE_EXTENSION_NAME, VK_KHR_RAY_TRACING_PIPELINE_EXTENSION_NAME,
+             VK_KHR_DEFERRED_HOST_OPERATIONS_EXTENSION_NAME, VK_KHR_BUFFER_DEVICE_ADDRESS_EXTENSION_NAME});
+        const bool hasSampleLocations = extensions.enable({VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME});
+        const bool hasDisplayTiming = extensions.enable({VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME});
+        extensions.enable({VK_KHR_SAMPLER_MIRROR_CLAMP_TO_EDGE_EXTENSION_NAME});
+        if (extensions.enable({VK_EXT_DESCRIPTOR_INDEXING_EXTENSION_NAME})) link(all, indexing);
+        if (extensions.enable({VK_EXT_SCALAR_BLOCK_LAYOUT_EXTENSION_NAME})) link(all, scalarLayout);
+        if (extensions.enable({VK_KHR_PRESENT_ID_EXTENSION_NAME, VK_KHR_PRESENT_WAIT_EXTENSION_NAME}))
+            link(all, presentId), link(all, presentWait);
+        vkGetPhysicalDeviceFeatures2(device, &all);
+
+        const VkPhysicalDeviceFeatures& core = all.features;
+        if (properties.apiVersion < VK_API_VERSION_1_1 || !core.dualSrcBlend || !core.depthClamp ||
+            !core.samplerAnisotropy)
+            return std::nullopt;
+
+        constexpr uint32_t texturesAtOnce = 2 * 8192; // in the arrays that a shader chooses from
+        const bool hasIndexing = indexing.descriptorBindingPartiallyBound &&
+                                 indexing.descriptorBindingVariableDescriptorCount && indexing.runtimeDescriptorArray &&
+                                 indexing.shaderSampledImageArrayNonUniformIndexing &&
+                                 properties.limits.maxPerStageDescriptorSampledImages > texturesAtOnce;
+        return RenderDeviceCapabilities{.raytracing = hasRaytracing,
+                                        .sampleLocations = hasSampleLocations,
+                                        .descriptorIndexing = hasIndexing,
+                                        .scalarBlockLayout = bool(scalarLayout.scalarBlockLayout),
+                                        .presentWait = presentId.presentId && presentWait.presentWait,
+                                        .displayTiming = hasDisplayTiming,
+                                        .maxTextureSize = properties.limits.maxImageDimension2D};
+    }
+
+    /// What a device with these capabilities is made with.
+    const VkPhysicalDeviceFeatures2* wantedFor(const RenderDeviceCapabilities& capabilities) {
+        all.pNext = nullptr;
+        if (capabilities.raytracing)
+            link(all, accelerationStructure), link(all, deviceAddress), link(all, raytracingPipeline);
+        if (capabilities.descriptorIndexing) link(all, indexing);
+        if (capabilities.scalarBlockLayout) link(all, scalarLayout);
+        if (capabilities.presentWait) link(all, presentId), link(all, presentWait);
+        return &all;
+    }
+
+private:
+    VkPhysicalDeviceFeatures2 all{.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2};
     VkPhysicalDeviceDescriptorIndexingFeatures indexing{
         .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_DESCRIPTOR_INDEXING_FEATURES};
     VkPhysicalDeviceScalarBlockLayoutFeatures scalarLayout{
@@ -108,29 +164,6 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
     VkPhysicalDevicePresentIdFeaturesKHR presentId{.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_ID_FEATURES_KHR};
     VkPhysicalDevicePresentWaitFeaturesKHR presentWait{.sType =
                                                            VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_WAIT_FEATURES_KHR};
-    const auto link = [](auto& chain, auto& structure) { structure.pNext = std::exchange(chain.pNext, &structure); };
-    if (hasIndexing) link(features, indexing);
-    if (hasScalarLayout) link(features, scalarLayout);
-    if (hasPresentWait) link(features, presentId), link(features, presentWait);
-    vkGetPhysicalDeviceFeatures2(candidate, &features);
-
-    const VkPhysicalDeviceFeatures& core = features.features;
-    if (properties.apiVersion < VK_API_VERSION_1_1 || !core.dualSrcBlend || !core.depthClamp || !core.samplerAnisotropy)
-        return false;
-
-    constexpr uint32_t texturesAtOnce = 2 * 8192; // in the arrays that a shader chooses from
-    capabilities = {.raytracing = hasRaytracing,
-                    .sampleLocations = hasSampleLocations,
-                    .descriptorIndexing =
-                        indexing.descriptorBindingPartiallyBound && indexing.descriptorBindingVariableDescriptorCount &&
-                        indexing.runtimeDescriptorArray && indexing.shaderSampledImageArrayNonUniformIndexing &&
-                        properties.limits.maxPerStageDescriptorSampledImages > texturesAtOnce,
-                    .scalarBlockLayout = bool(scalarLayout.scalarBlockLayout),
-                    .presentWait = presentId.presentId && presentWait.presentWait,
-                    .displayTiming = hasDisplayTiming,
-                    .maxTextureSize = properties.limits.maxImageDimension2D};
-
-    features.pNext = nullptr;
     VkPhysicalDeviceAccelerationStructureFeaturesKHR accelerationStructure{
         .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_ACCELERATION_STRUCTURE_FEATURES_KHR,
         .accelerationStructure = VK_TRUE};
@@ -138,11 +171,37 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
         .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_BUFFER_DEVICE_ADDRESS_FEATURES, .bufferDeviceAddress = VK_TRUE};
     VkPhysicalDeviceRayTracingPipelineFeaturesKHR raytracingPipeline{
         .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_RAY_TRACING_PIPELINE_FEATURES_KHR, .rayTracingPipeline = VK_TRUE};
-    if (capabilities.raytracing)
-        link(features, accelerationStructure), link(features, deviceAddress), link(features, raytracingPipeline);
-    if (capabilities.descriptorIndexing) link(features, indexing);
-    if (capabilities.scalarBlockLayout) link(features, scalarLayout);
-    if (capabilities.presentWait) link(features, presentId), link(features, presentWait);
+};
+
+RenderDeviceDescription describe(const VkPhysicalDeviceProperties& properties,
+                                 const VkPhysicalDeviceMemoryProperties& memory) {
+    RenderDeviceDescription description{.name = properties.deviceName,
+                                        .vendor = properties.vendorID,
+                                        .driverVersion = properties.driverVersion,
+                                        .isProcessor = properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU};
+    for (const VkMemoryHeap& heap : std::span(memory.memoryHeaps, memory.memoryHeapCount))
+        if (heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT)
+            description.dedicatedVideoMemory = std::max(description.dedicatedVideoMemory, heap.size);
+    return description;
+}
+
+} // namespace
+
+bool VulkanDevice::open(VkPhysicalDevice candidate) {
+    physicalDevice = candidate;
+    vkGetPhysicalDeviceProperties(candidate, &properties);
+
+    Extensions extensions(candidate);
+    if (!extensions.hasRequired()) {
+        std::fputs("Unable to create device. Required extensions are missing.\n", stderr);
+        return false;
+    }
+    loadStoreOpNoneSupported =
+        extensions.enable({VK_EXT_LOAD_STORE_OP_NONE_EXTENSION_NAME}) || properties.apiVersion >= VK_API_VERSION_1_3;
+    Features features;
+    const auto found = features.find(candidate, properties, extensions);
+    if (!found) return false;
+    capabilities = *found;
 
     families = getList<VkQueueFamilyProperties>([&](uint32_t* count, VkQueueFamilyProperties* members) {
         vkGetPhysicalDeviceQueueFamilyProperties(candidate, count, members);
@@ -163,11 +222,11 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
                               .queueCount = std::min(families[family].queueCount, mostQueues),
                               .pQueuePriorities = priorities});
     const VkDeviceCreateInfo info{.sType = VK_STRUCTURE_TYPE_DEVICE_CREATE_INFO,
-                                  .pNext = &features,
+                                  .pNext = features.wantedFor(capabilities),
                                   .queueCreateInfoCount = uint32_t(queueInfos.size()),
                                   .pQueueCreateInfos = queueInfos.data(),
-                                  .enabledExtensionCount = uint32_t(extensions.size()),
-                                  .ppEnabledExtensionNames = extensions.data()};
+                                  .enabledExtensionCount = uint32_t(extensions.enabled.size()),
+                                  .ppEnabledExtensionNames = extensions.enabled.data()};
     if (!succeeded(vkCreateDevice(candidate, &info, nullptr, &handle), "vkCreateDevice")) {
         handle = VK_NULL_HANDLE;
         return false;
@@ -186,14 +245,7 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
     vkGetPhysicalDeviceProperties2(candidate, &moreProperties);
 
     allocator = std::make_unique<VulkanAllocator>(candidate, handle, capabilities.raytracing);
-    description = {.name = properties.deviceName,
-                   .vendor = properties.vendorID,
-                   .driverVersion = properties.driverVersion,
-                   .isProcessor = properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU};
-    const VkPhysicalDeviceMemoryProperties& memory = allocator->getMemoryProperties();
-    for (const VkMemoryHeap& heap : std::span(memory.memoryHeaps, memory.memoryHeapCount))
-        if (heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT)
-            description.dedicatedVideoMemory = std::max(description.dedicatedVideoMemory, heap.size);
+    description = describe(properties, allocator->getMemoryProperties());
     // Where the memory is the machine's own, it is too slow for 16 bits a channel, however much there is.
     const bool hasOwnMemory =
         !description.isProcessor && properties.deviceType != VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU;
