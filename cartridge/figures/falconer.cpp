@@ -18,7 +18,7 @@ Figure falconer() {
     model.add(Bone::head, shadow, 7, {level(172, 7, 8), level(160, 8, 8.6), level(148, 4, 5, 0, 1)});
     add_limbs(model, {.sleeves = cloth, .trousers = cloth, .boots = leather, .hands = leather, .girth = 1.02});
     model.add(Bone::head, hood, 10,
-              {level(190, 0.8, 1.4, 0, -9), level(186, 5, 7, 0, -5), level(178, 9.6, 12.6, 0, -1),
+              {level(181.6, 0.8, 1.4, 0, -9), level(180, 5.4, 7.4, 0, -5), level(175.4, 9.8, 12.8, 0, -1),
                level(168.6, 11.2, 14, 0, 0.4)});
     model
         .add(Bone::head, hood, 10,

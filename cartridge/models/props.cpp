@@ -181,14 +181,16 @@ Solid lift() {
 }
 /// On a casing that is in the floor until it goes up: nobody gets under it.
 Solid lift_on_casing() {
-    constexpr float depth = 280, board = 56, half = 56;
+    constexpr float depth = 280, board = 28, half = 56, post = 7;
     Solid casing;
     for (float y = -depth; y < 0; y += board) {
         const bool is_dark = int(y / board) % 2;
-        const float side = half - (is_dark ? 2.5f : 0);
+        const float side = half - (is_dark ? 3.0f : 1.5f);
         casing.box(is_dark ? dark_oak : oak, {-side, y, -side}, {side, y + board, side});
     }
-    for (Solid::Part& part : casing.parts) // nobody sees the boards from above or below
+    for (const float x : {-half, half - post})
+        for (const float z : {-half, half - post}) casing.box(iron, {x, -depth, z}, {x + post, 0, z + post});
+    for (Solid::Part& part : casing.parts) // nobody sees them from above or below
         std::erase_if(part.triangles, [](const ModelTriangle& t) {
             return t[0].place.y == t[1].place.y && t[1].place.y == t[2].place.y;
         });

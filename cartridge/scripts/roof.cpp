@@ -15,11 +15,11 @@ name east_beam 0x21
 page it_is_mine told
   The kestrel stays. It is mine now.
 page two_are_left told
-  One cloak falls. Two are left.
+  That was one cloak. He has three.
 page chimneys told
   The chimneys stop his shots.
 page one_is_left told
-  The last one is white as frost.
+  Two have fallen. One is left.
 page let_it_go told
   It flies home.
 page title_line centred_line
