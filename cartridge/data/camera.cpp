@@ -201,7 +201,7 @@ static void put_places() {
     rail_constants->target_height = 130;
 
     const GunSeatConstants& gun = *gun_seat_constants;
-    gun.eye_height = 30;
+    gun.eye_height = 120; // above the barrel
     gun.yaw = gun.yaw_left = gun.yaw_right = pi;
     gun.slow_turn = 0.0002;
     gun.turn = 0.0005;

@@ -279,7 +279,7 @@ void approaches() {
     thing_way_share = thing_turn_share = taking_constants->way_share = taking_constants->turn_share = frame_share;
     arrival_at_switch = arrival_at_way_out = arrival_at_item = arrival_at_hole = at_thing;
     tool_frame = script_hears_of_hole = 4;
-    way_out_of_hole = pi;
+    way_out_of_hole = 0; // the motion leads straight on
     put(*thing_turn_bounds);
     put(*hole_turn->bounds);
 

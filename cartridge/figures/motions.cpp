@@ -459,6 +459,31 @@ Score through_door() {
         .step(38, true);
 }
 
+/// On hands and knees through a hole that is no higher than a table.
+Score crawl_through() {
+    constexpr float whole_way = 140;
+    const auto low = [](float z, float left_ahead) {
+        return Pose{.hip = {0, 44, z},
+                    .waist = {.forward = 20},
+                    .chest = {.forward = 66},
+                    .left_foot{.x = 11, .z = z - 34 + left_ahead, .heel = 60},
+                    .right_foot{.x = -11, .z = z - 34 - left_ahead, .heel = 60},
+                    .left_arm{.forward = 14 - left_ahead, .out = 6, .elbow = 6},
+                    .right_arm{.forward = 14 + left_ahead, .out = 6, .elbow = 6}};
+    };
+    return Score(46)
+        .at(1, standing)
+        .at(10, low(14, 0))
+        .at(17, low(42, 10))
+        .at(24, low(70, -10))
+        .at(31, low(98, 10))
+        .at(37, low(118, 0))
+        .at(46, advanced(standing, whole_way))
+        .sound(10, game::AnimationEventKind::hand_sound)
+        .step(24, true)
+        .step(40, true);
+}
+
 /// Over the edge and down on both hands, until the hips are as high as it.
 Score climb_over_edge() {
     const Pose bending{.hip = {0, 52, 12},
@@ -578,7 +603,8 @@ const std::vector<Score>& motions() {
                                         out_of_cover(-1),
                                         out_of_cover(1),
                                         into_cover(-1),
-                                        into_cover(1)};
+                                        into_cover(1),
+                                        crawl_through()};
     return all;
 }
 
@@ -613,7 +639,8 @@ int motion_of(int animation) {
         {Motion::throw_something, {1218, 1745}},
         {Motion::climb_over_edge, {1104, 1105, 2316, 2378}},
         {Motion::back_to_wall, {1697}},
-        {Motion::through_door, {1121, 1122, 1210, 1211, 2111, 2112, 2115, 2161, 2162}},
+        {Motion::through_door, {1121, 1122, 2111, 2112, 2115}},
+        {Motion::crawl_through, {1210, 1211, 2161, 2162}},
         {Motion::look_about, {1116, 1338, 1698, 1827, 2109, 2110, 2242, 2341}},
         {Motion::drop, {1049, 1106, 2379}},
         // Enemies in cover face their wall, and step past its end.

@@ -57,7 +57,8 @@ struct Motion {
         out_of_cover_left,
         into_cover_right,
         into_cover_left,
-        last = into_cover_left
+        crawl_through,
+        last = crawl_through
     };
 };
 

@@ -54,7 +54,7 @@ MapPlan cellar() {
     sparks.model = PropModel::switch_box;
     sparks.flags = PropPlacement::hears_messages;
     sparks.key = u8(key++);
-    put_usable(plan, second, {5550, deep, 5700}, -90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
+    put_usable(plan, second, {5550, deep, 5700}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
                0x64); // the sluice
     put_item(plan, second, {4500, deep, 5900}, PropKind::scatter_gun_rounds);
     put_script_zone(plan, second, "the way up", {4400, 5820, 4700, 6020}, 1);

@@ -61,10 +61,10 @@ MapPlan great_hall() {
     plan.line(
         {.name = "into the chambers", .x1 = 6000, .z1 = 5950, .x2 = 4000, .z2 = 5950, .floor = chambers, .value = 2});
 
-    put_usable(plan, hall, {5850, 0, 5000}, -90, PropKind::turret, PropModel::turret, ThingUse::mans_gun, 0x20);
+    put_usable(plan, hall, {5800, 0, 5000}, 90, PropKind::turret, PropModel::turret, ThingUse::mans_gun, 0x20);
     put_beam(plan, chambers, {4010, 60, 6300}, 90, false, 0x21);
     put_beam(plan, chambers, {4010, 60, 6500}, 90, true, 0x22);
-    put_usable(plan, chambers, {5950, 0, 6200}, -90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
+    put_usable(plan, chambers, {5950, 0, 6200}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
                0x23);
     put_jar(plan, hall, {5900, 0, 4400}, 0x24);
     put_jar(plan, hall, {5800, 0, 4400}, 0x25);

@@ -2,6 +2,8 @@
 #include "cartridge/maps/maps.hpp"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 namespace cartridge {
 
@@ -72,16 +74,22 @@ void put_beam(MapPlan& plan, int floor, Spot spot, int heading, bool kills, int 
 
 void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Number kind, PropModel::Number model,
                 ThingUse use, int key) {
-    constexpr int reach = 100;
-    PropPlacement& prop = put(plan, floor, spot, {30, 110, 30}, kind, model, key, heading);
+    const Spot half_size = use == ThingUse::crawls_through ? Spot{46, 75, 3} : Spot{30, 110, 30};
+    PropPlacement& prop = put(plan, floor, spot, half_size, kind, model, key, heading);
     prop.behaviour = PropPlacement::is_damaged | PropPlacement::drives_zones;
     prop.state = u8(use);
 
     MapPlan::Floor place = plan.floors[size_t(floor)];
     const Plot room = place.plot;
     place.name += ", before the thing with key " + std::to_string(key);
-    place.plot = {std::max(room.left, spot.x - reach), std::max(room.top, spot.z - reach),
-                  std::min(room.right, spot.x + reach), std::min(room.bottom, spot.z + reach)};
+    // One looks along its z, but into a hole or over a gun's barrel the other way.
+    constexpr int reach = 75;
+    const double angle = heading * std::numbers::pi / 180;
+    const int way = use == ThingUse::crawls_through || use == ThingUse::mans_gun ? reach : -reach;
+    const int x = spot.x + int(std::lround(way * std::sin(angle))),
+              z = spot.z + int(std::lround(way * std::cos(angle)));
+    place.plot = {std::max(room.left, x - reach), std::max(room.top, z - reach), std::min(room.right, x + reach),
+                  std::min(room.bottom, z + reach)};
     place.drawn = false;
     place.flags = Zone::holds_object;
     place.thing = int(plan.props.size()) - 1;

@@ -33,7 +33,10 @@ MapPlan tower() {
                                              .linked = ground});
     plan.stairs(ground, first, {4400, 4840, 4600, 5400}, Side::top);
     plan.stairs(first, second, {4700, 4400, 5260, 4600}, Side::right);
-    plan.block(ground, {5000, 5200, 5200, 5230}, 160); // to hide behind
+    plan.block(ground, {5000, 5200, 5200, 5230}, 120); // to hide behind, and to crawl through
+    put_usable(plan, ground, {5100, 0, 5196}, 180, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through,
+               0x21);
+    put_usable(plan, ground, {5100, 0, 5234}, 0, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through, 0x22);
 
     put_lamp(plan, ground, {5000, 700, 5000});
     plan.start(0, ground, {5000, 0, 5500}, 180); // where its demonstration begins, too
@@ -57,8 +60,6 @@ MapPlan tower() {
     lift.options = u16(0x0100); // not too fast; the lower byte is the model
     lift.model = PropModel::lift;
     lift.key = u8(0x20);
-    put_usable(plan, ground, {5550, 0, 4700}, 90, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through,
-               0x21);
     put_item(plan, first, {5500, storey, 4500}, PropKind::rockets);
     put_item(plan, first, {5500, storey, 4700}, PropKind::charges);
     put_script_zone(plan, second, "the way to the roof", {5260, 5400, 5600, 5600}, 1);

@@ -227,8 +227,8 @@ Solid turret() {
 }
 Solid hole() {
     Solid grate;
-    grate.box(black, {-45, 0, 1}, {45, 70, 3});
-    for (int bar = 0; bar <= 6; ++bar) grate.box(iron, {-46 + 15 * float(bar), 0, -2}, {-43 + 15 * float(bar), 72, 1});
+    grate.box(black, {-45, 0, -3}, {45, 70, -1}); // the front looks along z
+    for (int bar = 0; bar <= 6; ++bar) grate.box(iron, {-46 + 15 * float(bar), 0, -1}, {-43 + 15 * float(bar), 72, 2});
     grate.box(iron, {-46, 70, -3}, {47, 75, 3});
     return grate;
 }

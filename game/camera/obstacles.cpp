@@ -6,6 +6,7 @@
 #include "game/math/bearings.hpp"
 #include "game/math/plan_geometry.hpp"
 #include "game/world/character.hpp"
+#include "game/world/character_states.hpp"
 #include "game/world/nodes.hpp"
 #include "game/world/sweeps.hpp"
 #include "game/world/wall_search.hpp"
@@ -110,6 +111,7 @@ static void heed_obstacles(Ptr<ObjectSlot> slot) {
 void camera_stage_collision(Ptr<ObjectSlot> slot) {
     const s16 mode = camera_of(slot).mode;
     if (mode == Camera::swings_to_door || mode == Camera::glides || mode == Camera::fixed) return;
+    if (followed_by(slot)->state == PlayerState::crawls_through) return; // he is in a wall himself
     heed_obstacles(slot);
     keep_out_of_walls(slot);
     // Brought close to him, the eye has to be above his head in this very frame.

@@ -1,5 +1,6 @@
 /// What a player does besides walking: aims, fires, reloads, strikes, leans at walls, opens, takes and throws. All of
 /// it by buttons, on the sample's maps.
+#include "game/camera/camera.hpp"
 #include "game/characters/damage.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
@@ -139,7 +140,7 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
          {{act, 1}, {nothing, 100}},
          {PlayerState::goes_through_door, PlayerState::comes_in}},
         {"uses a switch", hall, {5880, 0, 6200}, pi / 2, {{act, 1}}, {PlayerState::uses_thing}},
-        {"mans a gun", hall, {5770, 0, 5000}, pi / 2, {{act, 1}, {nothing, 40}, {act, 1}}, {PlayerState::mans_gun}},
+        {"mans a gun", hall, {5890, 0, 5000}, -pi / 2, {{act, 1}, {nothing, 40}, {act, 1}}, {PlayerState::mans_gun}},
         {"drops from a ledge", hall, {4260, 160, 4600}, pi / 2, {{act, 1}}, {PlayerState::drops_from_ledge}},
         {"drops from the stand in the yard",
          training,
@@ -147,7 +148,7 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
          -pi / 2,
          {{act, 1}},
          {PlayerState::drops_from_ledge}},
-        {"crawls through a hole", tower, {5500, 0, 4700}, pi / 2, {{act, 1}}, {PlayerState::crawls_through}},
+        {"crawls through a hole", tower, {5100, 0, 5110}, 0, {{act, 1}}, {PlayerState::crawls_through}},
     };
     Play play;
     for (const auto& c : cases) {
@@ -327,6 +328,29 @@ TEST(PlayerActions, SurviveRandomButtons) {
 }
 
 // --- weapons ---------------------------------------------------------------------------------------------------------
+
+TEST(PlayerActions, LeadToTheRightSideOfThings) {
+    const struct {
+        const char* name;
+        u8 map;
+        Point from, to;
+        float heading; // of her, and of the view
+    } cases[]{{"a switch", 16, {5880, 0, 6200}, {5890, 0, 6200}, pi / 2},
+              {"a gun", 16, {5890, 0, 5000}, {5890, 0, 5000}, -pi / 2},
+              {"a hole in a wall", 52, {5100, 0, 5110}, {5100, 0, 5276}, 0},
+              {"and back", 52, {5100, 0, 5320}, {5100, 0, 5154}, pi}};
+    Play play;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        play.start_at(c.map, c.from, c.heading);
+        play.step(1, act);
+        play.step(90);
+        const Camera& camera = *cameras[0].value();
+        const float heading = her().state == PlayerState::mans_gun ? camera.yaw : her().heading;
+        EXPECT_LT(plan_distance(*her().position, c.to), 15);
+        EXPECT_GT(std::cos(heading - c.heading), 0.98f);
+    }
+}
 
 TEST(PlayerActions, FireInTheFrameOfThePress) {
     Play play;
