@@ -15,16 +15,17 @@ MappedFile::~MappedFile() {
 }
 
 bool MappedFile::open(const std::filesystem::path& path) {
-    const auto fail = [](const char* call) {
-        std::fprintf(stderr, "%s failed with error %d.\n", call, errno);
+    // These lines are the same on every platform, so that people find each other's answers.
+    const auto fail = [](const std::string& call) {
+        std::fprintf(stderr, "%s failed with error %d.\n", call.c_str(), errno);
         return false;
     };
     const platform::Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
-    if (!file) return fail(("Opening " + path.string()).c_str());
+    if (!file) return fail("CreateFileW for " + path.string());
     struct stat attributes;
-    if (fstat(file.get(), &attributes) != 0) return fail(("Asking for the size of " + path.string()).c_str());
+    if (fstat(file.get(), &attributes) != 0) return fail("GetFileSizeEx");
     void* mapping = mmap(nullptr, size_t(attributes.st_size), PROT_READ, MAP_PRIVATE, file.get(), 0);
-    if (mapping == MAP_FAILED) return fail(("Mapping " + path.string()).c_str());
+    if (mapping == MAP_FAILED) return fail("CreateFileMappingW");
     view = static_cast<const uint8_t*>(mapping);
     size = attributes.st_size;
     return true;

@@ -107,6 +107,12 @@ static RenderRect intersection(const RenderRect& a, const RenderRect& b) {
 
 static bool isEmpty(const RenderRect& rect) { return rect.right <= rect.left || rect.bottom <= rect.top; }
 
+/// Where a processor does the GPU's work, the pixels left of a scissor and above it get some of their samples drawn. If
+/// nobody cleared them, noise and glows would add up there to a bright line.
+static bool letsSamplesOut(const RenderDevice& device, const RenderTarget& target) {
+    return target.multisampling.sampleCount > 1 && device.getDescription().isProcessor;
+}
+
 FramebufferRenderer::Instruction FramebufferRenderer::makeInstruction(const PassParameters& parameters,
                                                                       const ScreenMapping& mapping,
                                                                       const Projection& projection,
@@ -141,7 +147,12 @@ FramebufferRenderer::Instruction FramebufferRenderer::makeInstruction(const Pass
         const RenderRect rect = {std::min(int32_t(viewport.x), touched.left), int32_t(viewport.y),
                                  std::max(int32_t(viewport.x + viewport.width), touched.right),
                                  int32_t(viewport.y + viewport.height)};
-        const Clear clear = {.rect = intersection(rect, scissor),
+        RenderRect cleared = intersection(rect, scissor);
+        if (letsSamplesOut(*worker->device, *parameters.targets->depthTarget) && !isEmpty(cleared)) {
+            cleared.left = std::max(cleared.left - 1, 0);
+            cleared.top = std::max(cleared.top - 1, 0);
+        }
+        const Clear clear = {.rect = cleared,
                              .color = fillColorOf(drawCall.fillColor,
                                                   parameters.drawData->framebufferPairs[parameters.pairIndex].colorSiz),
                              .depth = decodeDepth16(uint16_t(drawCall.fillColor >> 16))};

@@ -168,7 +168,6 @@ RenderTarget* PresentQueue::drawConsoleMemory(const PresentRecord& record) {
     return &target;
 }
 
-/// The image that stands for the console's screen; null for a blank one. With the render targets' mutex held.
 /// As the colours that the same bytes of console memory would be.
 RenderTarget* PresentQueue::drawDepths(RenderTarget& depths) {
     if (depths.isEmpty()) return nullptr;
@@ -184,6 +183,7 @@ RenderTarget* PresentQueue::drawDepths(RenderTarget& depths) {
     return &target;
 }
 
+/// The image that stands for the console's screen; null for a blank one. With the render targets' mutex held.
 RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, PresentationMode mode) {
     const VideoInterface& vi = record.vi;
     if (!vi.isDisplaying()) return nullptr;

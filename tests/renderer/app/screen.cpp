@@ -226,17 +226,26 @@ TEST(Renderer, EndsAtAnyMoment) {
     }
 }
 
-/// As the game clears its view: what others may draw on is cleared, too, where the view begins within a pixel.
+/// As the game clears its view: what others may draw on is cleared, too, where the view begins within a pixel or edges
+/// are smooth.
 TEST_F(WideWindow, ClearsWholePixels) {
-    screen.application.userConfig.aspectRatio = AspectRatioMode::Expand;
-    screen.application.pushUserConfiguration(true);
     const Commands view{{0xED000000 | 14 << 14 | 14 << 2, 306 << 14 | 230 << 2}};
-    draw(lists::head + fill(0x00010001) + begin + view + primitiveOnly +
-         Commands{{0xFA000000, 0xFF0000FF}, {0xF6000000 | 320 << 14 | 240 << 2, 0}} + end);
-    draw(lists::head + fillMode +
-             Commands{{0xF7000000, 0x07C107C1}, {0xF6000000 | 305 << 14 | 229 << 2, 14 << 14 | 14 << 2}} + end,
-         list + 0x8000);
-    const Picture picture = screen.show(image);
-    expectColor(picture, 48, 360, black, "left of the view");
-    for (const uint32_t x : {55, 640, 1224}) expectColor(picture, x, 360, {0, 255, 0}, "the view");
+    for (const Antialiasing antialiasing : {Antialiasing::None, Antialiasing::MSAA4X}) {
+        screen.application.userConfig.aspectRatio = AspectRatioMode::Expand;
+        screen.application.userConfig.antialiasing = antialiasing;
+        screen.application.pushUserConfiguration(true);
+        screen.application.updateMultisampling();
+        draw(lists::head + fill(0x00010001) + begin + view + primitiveOnly +
+             Commands{{0xFA000000, 0xFF0000FF}, {0xF6000000 | 320 << 14 | 240 << 2, 0}} + end);
+        draw(lists::head + fillMode +
+                 Commands{{0xF7000000, 0x07C107C1}, {0xF6000000 | 305 << 14 | 229 << 2, 14 << 14 | 14 << 2}} + end,
+             list + 0x8000);
+        ++screen.vi.burst;
+        const Picture picture = screen.show(image);
+        expectColor(picture, 48, 360, black, "left of the view");
+        for (const uint32_t x : {55, 640, 1224}) expectColor(picture, x, 360, {0, 255, 0}, "the view");
+        uint32_t left = 0;
+        for (size_t i = 0; i < picture.pixels.size(); i += 4) left += picture.pixels[i] > 0;
+        EXPECT_EQ(left, 0u) << "red pixels";
+    }
 }

@@ -69,8 +69,8 @@ TEST(MappedFile, HoldsTheFile) {
 TEST(MappedFile, TellsWhatFails) {
     write("./empty", "");
     const std::pair<const char*, const char*> cases[] = {
-        {"missing", "Opening missing failed with error 2.\n"},
-        {"empty", "Mapping empty failed with error 22.\n"},
+        {"missing", "CreateFileW for missing failed with error 2.\n"},
+        {"empty", "CreateFileMappingW failed with error 22.\n"},
     };
     for (const auto& [name, message] : cases) {
         testing::internal::CaptureStderr();
