@@ -27,8 +27,9 @@ page how_to_fight told
 page dry_feet told
   The hall lies ahead. A opens it.
 
-script news
+script news not_after_jump                      # nor after her death
   when minutes 0
+  when flag story_began 0
   flag water 1
   flag story_began 1
   scene begins
@@ -60,6 +61,12 @@ script news
     fade in
   end
   music of_stage
+
+script begins_without_news = 6
+  when minutes 0
+  when flag story_began 0
+  flag water 1
+  flag story_began 1
 
 script over_the_ford = 2
   when in_zone 2

@@ -190,6 +190,19 @@ TEST(Stories, CloaksComeOneAfterTheOther) {
     }
 }
 
+TEST(Stories, NobodyHearsTheNewsAgainWhoComesBackToTheYard) {
+    StoryPlay play;
+    play.start(0);
+    ASSERT_TRUE(play.ends_within(40 * 30));
+    play.player().health = s8(0);
+    play.step(6 * 30);
+    ASSERT_EQ(play.player().health, 100) << "the yard has begun anew";
+    stage_progress->starts_at_checkpoint = false; // as a jump to a checkpoint leaves it
+    play.step(30);
+    EXPECT_FALSE(game_mode_bits.has(event_is_updated));
+    EXPECT_TRUE(game_flag_test(99)) << "the ford is as it was";
+}
+
 TEST(Stories, VictoryLeadsToTheTitle) {
     for (const bool in_story : {true, false}) {
         StoryPlay play;
