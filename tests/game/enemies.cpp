@@ -1,6 +1,5 @@
-/// Enemies and opponents, played on the sample's maps without drawing: each thing that they do is reached by what the
-/// player does or a script orders, and simulated fights tell how fair and how lively they are.
-#include "game/camera/camera.hpp"
+/// Enemies, played on the sample's maps without drawing: each thing that they do is reached by what the player does or
+/// a script orders, and simulated fights tell how fair and how lively they are.
 #include "game/characters/stances.hpp"
 #include "game/enemies/character_orders.hpp"
 #include "game/enemies/enemy_animations.hpp"
@@ -11,97 +10,32 @@
 #include "game/enemies/enemy_states.hpp"
 #include "game/enemies/enemy_turning.hpp"
 #include "game/enemies/enemy_update.hpp"
-#include "game/enemies/opponent.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
 #include "game/player/reloading.hpp"
-#include "game/player/targets.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/upward_calls.hpp"
 #include "game/world/areas.hpp"
-#include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/lights.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/map_tables.hpp"
 #include "game/world/placements.hpp"
-#include "game/world/weapons.hpp"
 #include "game/world/zones.hpp"
-#include "tests/support/story_play.hpp"
+#include "tests/support/enemy_play.hpp"
 
 #include <gtest/gtest.h>
 
 #include <chrono>
 #include <cmath>
-#include <random>
 #include <set>
 
 using namespace game;
 
 namespace {
 
-constexpr u8 yard = 0, hall = 16, roof = 62;
-constexpr HeldPad nothing, aims{.held = pad_r}, fires{.held = pad_r | pad_a};
-
-const Character& player() { return StagePlay::player(); }
-
-struct EnemyPlay : StoryPlay {
-    EnemyPlay() { leave_out_stories(); }
-
-    void begin(u8 map) {
-        static const cartridge::Story nothing_happens = cartridge::assemble(cartridge::plain_story);
-        start(map);
-        load(nothing_happens.scripts);
-        step(5);
-    }
-    /// Puts somebody somewhere; what he did there is over.
-    static void put(const Character& character, Point place, float heading) {
-        *character.position = place;
-        character.heading = heading;
-        character.flags.clear(Character::blends_from_pose);
-        character.flags |= Character::was_put_elsewhere;
-        character.old_zone = s16(-1);
-    }
-    static const Character& first() {
-        for (u32 i = 1; i < characters.count; ++i)
-            if (characters[i].slot && characters[i].slot->role == enemy_role) return characters[i];
-        throw std::runtime_error("nobody came");
-    }
-    static bool is_gone() { return count_characters_in_state2() == 0; }
-
-    /// The first enemy of a class, with orders of the test's own.
-    const Character& bring(u16 call_class, u16 options = 0, u8 action = 0, u8 route_end = 0) {
-        const Local<s16> start, count;
-        saved_characters_find(start, count);
-        for (s32 i = *start; i < *start + *count; ++i) {
-            const SavedCharacter& saved = stage_progress->characters[i];
-            if (character_placements[saved.placement].call_class != call_class) continue;
-            saved.orders->options = options;
-            saved.orders->action = action;
-            saved.orders->route_end = route_end;
-        }
-        spawn_map_entry_characters(call_class, of_class);
-        return first();
-    }
-    /// Steps until he does something, while the player does something too. False when it never happens.
-    bool comes_to(const Character& enemy, s16 state, HeldPad (*doing)(int frame), int most = 400) {
-        for (int frame = 0; frame < most && !is_gone(); ++frame) {
-            if (enemy.state == state) return true;
-            player().health = s8(100);
-            step(1, doing(frame));
-        }
-        return false;
-    }
-    bool leaves(const Character& enemy, s16 state, HeldPad (*doing)(int frame), int most = 400) {
-        for (int frame = 0; frame < most && !is_gone(); ++frame) {
-            if (enemy.state != state) return true;
-            player().health = s8(100);
-            step(1, doing(frame));
-        }
-        return is_gone();
-    }
-};
+constexpr u8 yard = 0, hall = 16;
 
 struct Enemies : testing::Test {
     EnemyPlay play;
@@ -510,16 +444,6 @@ struct FightReport {
     float minutes() const { return float(frames) / 1800; }
 };
 
-bool is_within_map(const Character& character) {
-    const Point place = *character.position;
-    if (!std::isfinite(place.x + place.y + place.z + character.heading + character.aim_pitch + character.aim_yaw))
-        return false;
-    const Local<Vector> at;
-    const Local<s16> zone;
-    *at = place;
-    return character.flags.has(Character::in_the_air) || group_records_collect(at, -1, zone, false);
-}
-
 /// Watches one enemy.
 class Watcher {
 public:
@@ -542,29 +466,6 @@ private:
     Ptr<ObjectSlot> slot;
     int saved = -1, idle = 0, in_place = 0;
     Point last{};
-};
-
-/// Somebody who runs about and fires now and then, without much of a plan.
-class RandomPlayer {
-public:
-    explicit RandomPlayer(u32 seed) : random(seed) {}
-
-    HeldPad next() {
-        if (frames-- <= 0) {
-            frames = 5 + int(random() % 40);
-            const float way = float(random() % 628) / 100, push = random() % 4 ? 80.0f : 0.0f;
-            pad = {.stick_x = s8(push * std::sin(way)), .stick_y = s8(push * std::cos(way))};
-            aims_now = random() % 2;
-        }
-        if (aims_now) return {.held = u16(pad_r | (frames % 20 == 0 ? pad_a : 0))};
-        return pad;
-    }
-
-private:
-    std::mt19937 random;
-    HeldPad pad;
-    int frames = 0;
-    bool aims_now = false;
 };
 
 /// One fight after the other on a map; the player gets up again.
@@ -698,209 +599,6 @@ TEST_F(Enemies, FightWithoutGettingLostOrStuck) {
     RecordProperty("times_faster_than_real_time", int(frames / 30 / taken.count()));
     EXPECT_GT(kills, fights / 4) << "a player without a plan wins now and then";
     EXPECT_GT(hits, fights / 4) << "and is hit";
-}
-
-// --- the opponent ----------------------------------------------------------------------------------------------------
-
-TEST_F(Enemies, OpponentTakesAFewGoodHits) {
-    const struct {
-        const char* name;
-        u16 call_class;
-        int least, most; // seconds, for somebody who hits him as often as it counts
-    } cases[]{{"storm", 1, 8, 25}, {"ember", 2, 6, 20}, {"frost", 3, 6, 20}};
-    for (const auto& row : cases) {
-        SCOPED_TRACE(row.name);
-        int frames = 0, attacks = 0;
-        for (u32 seed = 0; seed < 3; ++seed) {
-            play.begin(roof);
-            stage_progress->difficulty = u8(1);
-            random_seed = seed * 7919 + 1;
-            const Character& opponent = play.bring(row.call_class);
-            ASSERT_TRUE(opponent_present);
-            constexpr int most = 5 * 1800;
-            int frame = 0;
-            for (s16 last = 0; frame < most && !play.is_gone(); ++frame) {
-                player().health = s8(100);
-                if (frame % 39 == 38 && !(opponent.phase & is_unhurt)) {
-                    opponent.phase |= was_shot;
-                    opponent.hit_bones = u16(1 << Bone::chest);
-                    opponent.health = s8(row.call_class == 1 ? 2 : 4); // what a hand gun takes
-                }
-                play.step(1);
-                attacks += opponent.state == OpponentState::attacks && last != OpponentState::attacks;
-                last = opponent.state;
-                ASSERT_TRUE(play.is_gone() || is_within_map(opponent));
-            }
-            ASSERT_LT(frame, most) << "he can't be beaten";
-            EXPECT_FALSE(opponent_present);
-            frames += frame;
-        }
-        EXPECT_GE(frames / 90, row.least);
-        EXPECT_LE(frames / 90, row.most);
-        EXPECT_GE(attacks * 1800 / frames, 8) << "attacks a minute";
-    }
-}
-
-namespace {
-
-/// Somebody who has learnt how the opponent fights: he keeps at a distance, takes aim for each shot, and runs aside
-/// from what can't be stood.
-class Marksman {
-public:
-    struct Way {
-        float nearest, farthest;
-        bool runs_aside;
-        bool takes_cover = false; // behind a chimney, from where he comes out with a full magazine
-    };
-    explicit Marksman(Way way) : way(way) {}
-
-    HeldPad next(const Character& opponent) {
-        const Point from = *player().position, to = *opponent.position;
-        const float bearing = atan2_f32(to.x - from.x, to.z - from.z), distance = plan_distance(from, to);
-        const float in_view = bearing - cameras[0]->yaw, aside = std::remainder(bearing - player().heading, 2 * pi);
-        const bool aims_now = player().state == PlayerState::aims;
-        const bool has_aim = aims_now || player().state == PlayerState::raises_weapon;
-        ++frame;
-        ++since_shot;
-        if (way.takes_cover && shots_left == 0) return hide(from, to);
-        if (way.takes_cover && is_behind(nearest_chimney(from), from, to)) {
-            const Point chimney = nearest_chimney(from);
-            return go(from, place_round(chimney, from, atan2_f32(to.x - chimney.x, to.z - chimney.z)));
-        }
-        if (way.runs_aside && opponent.state == OpponentState::attacks)
-            return run(in_view + (frame / 30 % 2 ? 1.5f : -1.5f));
-        if (player().hand_gun_rounds == 0) return {.held = u16(frame % 10 == 0 ? pad_b : 0)};
-        if (distance < way.nearest) return run(in_view + 2.2f);
-        if (distance > way.farthest || std::abs(aside) > (has_aim ? 1 : 0.5f)) return run(in_view);
-        if (!aims_now || !locked_targets[0] || since_shot < 39) return aims;
-        since_shot = 0;
-        --shots_left;
-        return fires;
-    }
-
-private:
-    static Point nearest_chimney(Point from) {
-        Point chimney{4500, 0, 4500};
-        for (const Point other : {Point{5500, 0, 4500}, {4500, 0, 5500}, {5500, 0, 5500}})
-            if (plan_distance(from, other) < plan_distance(from, chimney)) chimney = other;
-        return chimney;
-    }
-    static bool is_behind(Point chimney, Point from, Point to) {
-        const float way = plan_distance(from, to);
-        const Point ahead{(to.x - from.x) / way, 0, (to.z - from.z) / way};
-        const float x = chimney.x - from.x, z = chimney.z - from.z, along = x * ahead.x + z * ahead.z;
-        return along > 0 && along < way && std::abs(x * ahead.z - z * ahead.x) < 130;
-    }
-    /// The next place on the way round a chimney to another side of it.
-    static Point place_round(Point chimney, Point from, float side) {
-        const float here = atan2_f32(from.x - chimney.x, from.z - chimney.z);
-        const float next = here + std::clamp(std::remainder(side - here, 2 * pi), -0.6f, 0.6f);
-        return {chimney.x + 190 * std::sin(next), 0, chimney.z + 190 * std::cos(next)};
-    }
-    static HeldPad go(Point from, Point to) { return run(atan2_f32(to.x - from.x, to.z - from.z) - cameras[0]->yaw); }
-
-    /// Goes behind the nearest chimney, and reloads there.
-    HeldPad hide(Point from, Point to) {
-        const Point chimney = nearest_chimney(from);
-        const Point place = place_round(chimney, from, atan2_f32(chimney.x - to.x, chimney.z - to.z));
-        const bool is_loaded = player().hand_gun_rounds >= 8;
-        if (++hiding > 45 && is_loaded) shots_left = 8, hiding = 0;
-        if (plan_distance(from, place) > 60 && hiding < 45) return go(from, place);
-        return {.held = u16(!is_loaded && frame % 10 == 0 ? pad_b : 0)};
-    }
-
-    static HeldPad run(float way) { return {.stick_x = s8(-80 * std::sin(way)), .stick_y = s8(80 * std::cos(way))}; }
-
-    Way way;
-    int frame = 0, since_shot = 0, shots_left = 8, hiding = 0;
-};
-
-} // namespace
-
-TEST_F(Enemies, OpponentIsBeatenByWhoLearnsHim) {
-    const struct {
-        const char* name;
-        u16 call_class;
-        Marksman::Way way;
-    } cloaks[]{{"storm", 1, {350, 850, false}}, {"ember", 2, {0, 850, false}}, {"frost", 3, {0, 600, true}}};
-    constexpr int tries = 3, health_and_remedy = 150;
-    for (const bool takes_cover : {false, true}) {
-        int frames = 0, lost_to_all = 0;
-        for (const auto& cloak : cloaks) {
-            SCOPED_TRACE(std::string(cloak.name) + (takes_cover ? ", from cover" : ""));
-            int lost = 0;
-            Marksman::Way way = cloak.way;
-            way.takes_cover = takes_cover;
-            if (takes_cover) way.nearest = 0;
-            for (u32 seed = 0; seed < tries; ++seed) {
-                play.begin(roof);
-                random_seed = seed * 7919 + 1;
-                const Character& opponent = play.bring(cloak.call_class);
-                Marksman marksman(way);
-                int frame = 0;
-                for (; frame < 3 * 1800 && !play.is_gone(); ++frame) {
-                    player().health = s8(100);
-                    play.step(1, marksman.next(opponent));
-                    lost += 100 - player().health;
-                }
-                EXPECT_TRUE(play.is_gone()) << "he can't be beaten";
-                frames += frame;
-            }
-            RecordProperty(std::string(cloak.name) + (takes_cover ? "_from_cover" : ""), lost / tries);
-            lost_to_all += lost / tries;
-        }
-        EXPECT_GT(lost_to_all, 10) << "he is no danger";
-        EXPECT_LT(lost_to_all, health_and_remedy);
-        RecordProperty(takes_cover ? "seconds_from_cover" : "seconds", frames / tries / 30);
-        EXPECT_GE(frames / tries, 30 * 30) << "all three of them take half a minute";
-        EXPECT_LE(frames / tries, 90 * 30) << "to one and a half";
-    }
-}
-
-TEST_F(Enemies, EveryKindOfOpponentFights) {
-    constexpr u8 weapons[]{Weapon::fast_gun,      Weapon::fast_gun,   Weapon::swept_gun,     Weapon::turning_barrels,
-                           Weapon::scatter_gun,   Weapon::second_gun, Weapon::slow_gun,      Weapon::rocket,
-                           Weapon::flame_thrower, Weapon::hand_gun,   Weapon::enemy_hand_gun};
-    for (u32 i = 0; i < std::size(weapons); ++i) {
-        const int kind = CharacterKind::first_opponent + int(i);
-        SCOPED_TRACE("kind " + std::to_string(kind));
-        play.begin(roof);
-        for (u32 k = 0; k < 3; ++k) {
-            character_placements[k].kind = u8(kind);
-            character_placements[k].weapon = weapons[i];
-        }
-        const Character& opponent = play.bring(1);
-        RandomPlayer random(i);
-        int attacks = 0;
-        for (int frame = 0; frame < 1800 && !play.is_gone(); ++frame) {
-            player().health = s8(100);
-            opponent_mind->health = s16(100 - frame / 20); // so that he goes through all of his phases
-            play.step(1, random.next());
-            attacks += opponent.state == OpponentState::attacks || opponent.state == OpponentState::counters;
-            ASSERT_TRUE(play.is_gone() || is_within_map(opponent)) << "in frame " << frame;
-        }
-        EXPECT_GT(attacks, 0);
-    }
-}
-
-TEST_F(Enemies, OpponentTakesABlowAndABlastOneAfterTheOther) {
-    play.begin(roof);
-    const Character& opponent = play.bring(1);
-    play.step(60);
-    opponent_mind->health = 50;
-    opponent.phase |= was_struck | was_blown_up;
-    play.step(2);
-    EXPECT_EQ(opponent_mind->health, 50 - 5 - 20);
-}
-
-TEST_F(Enemies, OpponentDiesInABeam) {
-    play.begin(roof);
-    play.bring(1);
-    play.step(60);
-    opponent_defeat();
-    EXPECT_EQ(opponent_mind->health, 0);
-    for (int i = 0; i < 400 && !play.is_gone(); ++i) play.step(1);
-    EXPECT_TRUE(play.is_gone());
 }
 
 // --- speed -----------------------------------------------------------------------------------------------------------

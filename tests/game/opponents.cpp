@@ -1,0 +1,228 @@
+/// Opponents, played on the sample's roof without drawing, against somebody who has learnt how they fight.
+#include "game/camera/camera.hpp"
+#include "game/enemies/opponent.hpp"
+#include "game/math/bearings.hpp"
+#include "game/math/random.hpp"
+#include "game/world/character_kinds.hpp"
+#include "game/world/character_states.hpp"
+#include "game/world/weapons.hpp"
+#include "tests/support/enemy_play.hpp"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+using namespace game;
+
+namespace {
+
+constexpr u8 roof = 62;
+constexpr float pi = std::numbers::pi_v<float>;
+constexpr HeldPad aims{.held = pad_r}, fires{.held = pad_r | pad_a};
+
+struct Opponents : testing::Test {
+    EnemyPlay play;
+};
+
+} // namespace
+
+TEST_F(Opponents, TakeAFewGoodHits) {
+    const struct {
+        const char* name;
+        u16 call_class;
+        int least, most; // seconds, for somebody who hits him as often as it counts
+    } cases[]{{"storm", 1, 8, 25}, {"ember", 2, 6, 20}, {"frost", 3, 6, 20}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        int frames = 0, attacks = 0;
+        for (u32 seed = 0; seed < 3; ++seed) {
+            play.begin(roof);
+            stage_progress->difficulty = u8(1);
+            random_seed = seed * 7919 + 1;
+            const Character& opponent = play.bring(row.call_class);
+            ASSERT_TRUE(opponent_present);
+            constexpr int most = 5 * 1800;
+            int frame = 0;
+            for (s16 last = 0; frame < most && !play.is_gone(); ++frame) {
+                player().health = s8(100);
+                if (frame % 39 == 38 && !(opponent.phase & is_unhurt)) {
+                    opponent.phase |= was_shot;
+                    opponent.hit_bones = u16(1 << Bone::chest);
+                    opponent.health = s8(row.call_class == 1 ? 2 : 4); // what a hand gun takes
+                }
+                play.step(1);
+                attacks += opponent.state == OpponentState::attacks && last != OpponentState::attacks;
+                last = opponent.state;
+                ASSERT_TRUE(play.is_gone() || is_within_map(opponent));
+            }
+            ASSERT_LT(frame, most) << "he can't be beaten";
+            EXPECT_FALSE(opponent_present);
+            frames += frame;
+        }
+        EXPECT_GE(frames / 90, row.least);
+        EXPECT_LE(frames / 90, row.most);
+        EXPECT_GE(attacks * 1800 / frames, 8) << "attacks a minute";
+    }
+}
+
+namespace {
+
+/// Somebody who has learnt how the opponent fights: he keeps at a distance, takes aim for each shot, and runs aside
+/// from what can't be stood.
+class Marksman {
+public:
+    struct Way {
+        float nearest, farthest;
+        bool runs_aside;
+        bool takes_cover = false; // behind a chimney, from where he comes out with a full magazine
+    };
+    explicit Marksman(Way way) : way(way) {}
+
+    HeldPad next(const Character& opponent) {
+        const Point from = *player().position, to = *opponent.position;
+        const float bearing = atan2_f32(to.x - from.x, to.z - from.z), distance = plan_distance(from, to);
+        const float in_view = bearing - cameras[0]->yaw, aside = std::remainder(bearing - player().heading, 2 * pi);
+        const bool aims_now = player().state == PlayerState::aims;
+        const bool has_aim = aims_now || player().state == PlayerState::raises_weapon;
+        ++frame;
+        ++since_shot;
+        if (way.takes_cover && shots_left == 0) return hide(from, to);
+        if (way.takes_cover && is_behind(nearest_chimney(from), from, to)) {
+            const Point chimney = nearest_chimney(from);
+            return go(from, place_round(chimney, from, atan2_f32(to.x - chimney.x, to.z - chimney.z)));
+        }
+        if (way.runs_aside && opponent.state == OpponentState::attacks)
+            return run(in_view + (frame / 30 % 2 ? 1.5f : -1.5f));
+        if (player().hand_gun_rounds == 0) return {.held = u16(frame % 10 == 0 ? pad_b : 0)};
+        if (distance < way.nearest) return run(in_view + 2.2f);
+        if (distance > way.farthest || std::abs(aside) > (has_aim ? 1 : 0.5f)) return run(in_view);
+        if (!aims_now || !locked_targets[0] || since_shot < 39) return aims;
+        since_shot = 0;
+        --shots_left;
+        return fires;
+    }
+
+private:
+    static Point nearest_chimney(Point from) {
+        Point chimney{4500, 0, 4500};
+        for (const Point other : {Point{5500, 0, 4500}, {4500, 0, 5500}, {5500, 0, 5500}})
+            if (plan_distance(from, other) < plan_distance(from, chimney)) chimney = other;
+        return chimney;
+    }
+    static bool is_behind(Point chimney, Point from, Point to) {
+        const float way = plan_distance(from, to);
+        const Point ahead{(to.x - from.x) / way, 0, (to.z - from.z) / way};
+        const float x = chimney.x - from.x, z = chimney.z - from.z, along = x * ahead.x + z * ahead.z;
+        return along > 0 && along < way && std::abs(x * ahead.z - z * ahead.x) < 130;
+    }
+    /// The next place on the way round a chimney to another side of it.
+    static Point place_round(Point chimney, Point from, float side) {
+        const float here = atan2_f32(from.x - chimney.x, from.z - chimney.z);
+        const float next = here + std::clamp(std::remainder(side - here, 2 * pi), -0.6f, 0.6f);
+        return {chimney.x + 190 * std::sin(next), 0, chimney.z + 190 * std::cos(next)};
+    }
+    static HeldPad go(Point from, Point to) { return run(atan2_f32(to.x - from.x, to.z - from.z) - cameras[0]->yaw); }
+
+    /// Goes behind the nearest chimney, and reloads there.
+    HeldPad hide(Point from, Point to) {
+        const Point chimney = nearest_chimney(from);
+        const Point place = place_round(chimney, from, atan2_f32(chimney.x - to.x, chimney.z - to.z));
+        const bool is_loaded = player().hand_gun_rounds >= 8;
+        if (++hiding > 45 && is_loaded) shots_left = 8, hiding = 0;
+        if (plan_distance(from, place) > 60 && hiding < 45) return go(from, place);
+        return {.held = u16(!is_loaded && frame % 10 == 0 ? pad_b : 0)};
+    }
+
+    static HeldPad run(float way) { return {.stick_x = s8(-80 * std::sin(way)), .stick_y = s8(80 * std::cos(way))}; }
+
+    Way way;
+    int frame = 0, since_shot = 0, shots_left = 8, hiding = 0;
+};
+
+} // namespace
+
+TEST_F(Opponents, AreBeatenByWhoLearnsThem) {
+    const struct {
+        const char* name;
+        u16 call_class;
+        Marksman::Way way;
+    } cloaks[]{{"storm", 1, {350, 850, false}}, {"ember", 2, {0, 850, false}}, {"frost", 3, {0, 600, true}}};
+    constexpr int tries = 3, health_and_remedy = 150;
+    for (const bool takes_cover : {false, true}) {
+        int frames = 0, lost_to_all = 0;
+        for (const auto& cloak : cloaks) {
+            SCOPED_TRACE(std::string(cloak.name) + (takes_cover ? ", from cover" : ""));
+            int lost = 0;
+            Marksman::Way way = cloak.way;
+            way.takes_cover = takes_cover;
+            if (takes_cover) way.nearest = 0;
+            for (u32 seed = 0; seed < tries; ++seed) {
+                play.begin(roof);
+                random_seed = seed * 7919 + 1;
+                const Character& opponent = play.bring(cloak.call_class);
+                Marksman marksman(way);
+                int frame = 0;
+                for (; frame < 3 * 1800 && !play.is_gone(); ++frame) {
+                    player().health = s8(100);
+                    play.step(1, marksman.next(opponent));
+                    lost += 100 - player().health;
+                }
+                EXPECT_TRUE(play.is_gone()) << "he can't be beaten";
+                frames += frame;
+            }
+            RecordProperty(std::string(cloak.name) + (takes_cover ? "_from_cover" : ""), lost / tries);
+            lost_to_all += lost / tries;
+        }
+        EXPECT_GT(lost_to_all, 10) << "he is no danger";
+        EXPECT_LT(lost_to_all, health_and_remedy);
+        RecordProperty(takes_cover ? "seconds_from_cover" : "seconds", frames / tries / 30);
+        EXPECT_GE(frames / tries, 30 * 30) << "all three of them take half a minute";
+        EXPECT_LE(frames / tries, 90 * 30) << "to one and a half";
+    }
+}
+
+TEST_F(Opponents, FightInEveryKind) {
+    constexpr u8 weapons[]{Weapon::fast_gun,      Weapon::fast_gun,   Weapon::swept_gun,     Weapon::turning_barrels,
+                           Weapon::scatter_gun,   Weapon::second_gun, Weapon::slow_gun,      Weapon::rocket,
+                           Weapon::flame_thrower, Weapon::hand_gun,   Weapon::enemy_hand_gun};
+    for (u32 i = 0; i < std::size(weapons); ++i) {
+        const int kind = CharacterKind::first_opponent + int(i);
+        SCOPED_TRACE("kind " + std::to_string(kind));
+        play.begin(roof);
+        for (u32 k = 0; k < 3; ++k) {
+            character_placements[k].kind = u8(kind);
+            character_placements[k].weapon = weapons[i];
+        }
+        const Character& opponent = play.bring(1);
+        RandomPlayer random(i);
+        int attacks = 0;
+        for (int frame = 0; frame < 1800 && !play.is_gone(); ++frame) {
+            player().health = s8(100);
+            opponent_mind->health = s16(100 - frame / 20); // so that he goes through all of his phases
+            play.step(1, random.next());
+            attacks += opponent.state == OpponentState::attacks || opponent.state == OpponentState::counters;
+            ASSERT_TRUE(play.is_gone() || is_within_map(opponent)) << "in frame " << frame;
+        }
+        EXPECT_GT(attacks, 0);
+    }
+}
+
+TEST_F(Opponents, TakeABlowAndABlastOneAfterTheOther) {
+    play.begin(roof);
+    const Character& opponent = play.bring(1);
+    play.step(60);
+    opponent_mind->health = 50;
+    opponent.phase |= was_struck | was_blown_up;
+    play.step(2);
+    EXPECT_EQ(opponent_mind->health, 50 - 5 - 20);
+}
+
+TEST_F(Opponents, DieInABeam) {
+    play.begin(roof);
+    play.bring(1);
+    play.step(60);
+    opponent_defeat();
+    EXPECT_EQ(opponent_mind->health, 0);
+    for (int i = 0; i < 400 && !play.is_gone(); ++i) play.step(1);
+    EXPECT_TRUE(play.is_gone());
+}
