@@ -63,6 +63,28 @@ TEST(Generators, division_never_stops_the_host) {
                });
 }
 
+TEST(Generators, odd_float_registers_are_halves_of_even_ones_unless_the_mode_says_otherwise) {
+    const auto move = [](u32 operation, u32 reg, u32 float_register) {
+        return 17u << 26 | operation << 21 | reg << 16 | float_register << 11;
+    };
+    enum { mfc1, dmfc1, mtc1 = 4, dmtc1 };
+    const std::vector<u32> code{move(dmtc1, zero, 14),
+                                move(mtc1, a0, 14),
+                                move(dmfc1, v1, 14),
+                                move(mtc1, a1, 15),
+                                move(dmfc1, v0, 14),
+                                move(mfc1, v1, 15),
+                                jr(ra),
+                                nop};
+    check_both(make_code({code}), [&](GuestMachine& machine, const std::vector<TranslatedFunction*>& functions) {
+        for (const auto& [status, whole] : {std::pair(0u, 0x5566778811223344), {0x04000000u, 0x11223344}}) {
+            cop0_status_write(&machine.registers, status);
+            EXPECT_EQ(run(machine, functions[0], 0x11223344, 0x55667788), u64(whole)) << status;
+            EXPECT_EQ(machine.registers.r[v1], 0x55667788u) << status;
+        }
+    });
+}
+
 TEST(Generators, delay_slots_that_others_jump_to) {
     const auto add = [](s32 number) { return addiu(v0, v0, number); };
     const u32 way_in = beq(a0, zero, 2); // with zero the delay slot comes next

@@ -139,7 +139,21 @@ private:
 
     void rare_things() {
         const int a = reg(), b = reg();
-        switch (number(4)) {
+        switch (number(7)) {
+        case 4: line("lui $1,%hi(helper)\naddiu $1,$1,%lo(helper)\njalr $1\nxor ${},${},${}", reg(), a, b); return;
+        case 5: // singles
+            line("mtc1 ${},$f8\nmtc1 ${},$f10\ncvt.s.w $f8,$f8\ncvt.s.w $f12,$f10\n{} $f8,$f8,$f12", a, b,
+                 one_of({"add.s", "sub.s", "mul.s"}));
+            line("c.le.s $f8,$f12\n{} 1f\n{}\n{} $f8,$f8\n1:\nmfc1 ${},$f8", one_of({"bc1t", "bc1f", "bc1tl", "bc1fl"}),
+                 one_of({"neg.s $f12,$f12", "abs.s $f8,$f8", "mtc1 $2,$f10"}), one_of({"neg.s", "abs.s", "mov.s"}),
+                 reg());
+            return;
+        case 6: // the same register as a double, and as a word
+            line("sw ${},{}($5)\nldc1 $f14,{}($5)\nmov.d $f16,$f14\nmtc1 ${},$f14\nswc1 $f14,{}($5)", a, 4 * number(16),
+                 8 * number(8), b, 4 * number(16));
+            line("lwc1 $f16,{}($5)\nsdc1 ${},{}($5)\nmfc1 ${},$f16", 4 * number(16), one_of({"f14", "f16"}),
+                 8 * number(8), reg());
+            return;
         case 0: line("jal helper\naddu ${},${},${}", reg(), a, b); return;
         case 1: line("ori ${0},${0},1\n{1} $0,${2},${0}", b, one_of({"div", "divu"}), a); break;
         case 2: line("{} ${},${}", one_of({"mult", "multu"}), a, b); break;
