@@ -152,9 +152,8 @@ void PresetWindows::createFromDrawCall(const DrawCallKey& key) {
 }
 
 void PresetWindows::drawCallLibrary() {
-    const size_t count = presets.drawCalls.size();
     if (!drawCalls.drawList(presets.drawCalls, files, newDrawCallPreset)) return;
-    if (presets.drawCalls.size() > count) newDrawCallPreset.filter = {}; // that was for one preset
+    newDrawCallPreset.filter = {}; // that was for one preset, if it was wanted at all
     presets.drawCalls.clearMatchCache();
 }
 
