@@ -74,6 +74,7 @@ int main() {
     screen.start();
     const auto draw = [&] {
         screen.run(list_start.address);
+        screen.application.endFrame();
         screen.application.waitForQueues();
     };
     draw();

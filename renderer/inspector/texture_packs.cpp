@@ -50,17 +50,17 @@ void TexturePackInspector::drawTab() {
     } else if (ImGui::Button("Start dumping textures")) {
         files.ask(Kind::OpenFolder, {}, [this](const auto& path) { dumper.start(path); });
     }
-    if (!status.editedFolder.empty()) {
-        ImGui::SameLine();
-        if (ImGui::Button("Remove unused entries")) replacements.removeUnusedReplacements();
-    }
+    if (ImGui::Button("Load packs")) askForPacks(Kind::OpenFile, {});
+    ImGui::SameLine();
+    if (ImGui::Button("Load directories")) askForPacks(Kind::OpenFolder, {});
     if (!status.sources.empty()) {
         ImGui::SameLine();
         if (ImGui::Button("Unload textures")) replacements.clearReplacements();
     }
-    if (ImGui::Button("Load packs")) askForPacks(Kind::OpenFile, {});
-    ImGui::SameLine();
-    if (ImGui::Button("Load directories")) askForPacks(Kind::OpenFolder, {});
+    if (!status.editedFolder.empty()) {
+        ImGui::SameLine();
+        if (ImGui::Button("Remove unused entries")) replacements.removeUnusedReplacements();
+    }
     if (couldNotSave) ImGui::TextUnformatted("The directory's list couldn't be saved.");
 }
 
