@@ -132,6 +132,8 @@ void FrameRenderer::endFrame() { renderer.endFrame(); }
 
 void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t endTile, uint8_t* consoleMemory) {
     bindings.images->descriptorSetsUsed = 0;
+    firstTogether = firstPair;
+    endTogether = endPair;
     for (uint32_t i = firstPair; i < endPair; ++i) {
         FramebufferPair& pair = drawData->framebufferPairs[i];
         operations.prepare(pair.framebufferOperations, view.resolutionScale, resizedTargets);
@@ -310,6 +312,15 @@ void FrameRenderer::bringUpToDate(RamFramebuffer& image, RenderTarget& target, I
     image.copiedRows = image.height;
 }
 
+/// Depths that are cleared just before something is drawn on them reach console memory once, as they are in the end.
+bool FrameRenderer::isReadWithNext(uint32_t index) const {
+    if (index + 1 >= endTogether) return false;
+    const FramebufferPair &clear = drawData->framebufferPairs[index], &next = drawData->framebufferPairs[index + 1];
+    const FixedRect& cleared = clear.drawnColorRect;
+    return clear.fillsNextDepth && next.usesDepthUpdate && !next.drawnColorRect.isEmpty() &&
+           next.colorWidth == clear.colorWidth && next.usedWidth(cleared) == clear.usedWidth(cleared);
+}
+
 void FrameRenderer::drawPair(uint32_t index, uint32_t pass, uint8_t* consoleMemory) {
     const FramebufferPair& pair = drawData->framebufferPairs[index];
     PairTargets targets;
@@ -331,8 +342,12 @@ void FrameRenderer::drawPair(uint32_t index, uint32_t pass, uint8_t* consoleMemo
             uint32_t(std::max(drawn.bottomPixel(true), 0)), format, ditherSeed++, *bindings.shaders);
     };
     if (targets.colorImage) readBack(*targets.colorImage, *targets.colorTarget, pair.colorFmt, pair.drawnColorRect);
-    if (targets.depthImage && pair.drawsDepth())
-        readBack(*targets.depthImage, *targets.depthTarget, FormatDepth, pair.drawnDepth());
+    if (!targets.depthImage || !pair.drawsDepth()) return;
+    FixedRect depths = pair.drawnDepth();
+    if (isReadWithNext(index)) depths = {};
+    else if (index > firstTogether && isReadWithNext(index - 1))
+        depths.merge(drawData->framebufferPairs[index - 1].drawnDepth());
+    readBack(*targets.depthImage, *targets.depthTarget, FormatDepth, depths);
 }
 
 void FrameRenderer::noteDrawn(const FramebufferPair& pair, const PairTargets& targets) {

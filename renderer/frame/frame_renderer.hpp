@@ -97,6 +97,7 @@ private:
     void recordPasses(uint32_t firstPair, uint32_t endPair);
     void uploadTiles(uint32_t endTile);
     void drawPair(uint32_t pair, uint32_t pass, uint8_t* consoleMemory);
+    bool isReadWithNext(uint32_t pair) const;
     void forgetPixels(std::span<const uint32_t> addresses);
     void noteDrawn(const FramebufferPair& pair, const PairTargets& targets);
     void keepImages();
@@ -121,6 +122,7 @@ private:
     std::vector<BufferUploader*> uploaders; // until their data is on the GPU
     bool verticesProcessed = false;
     uint32_t tileCursor = 0;
+    uint32_t firstTogether = 0, endTogether = 0; // pairs that are drawn by one command list
     std::vector<std::pair<RamFramebuffer*, ImageState>> imagesBefore; // a frame in between
     std::unordered_set<const RenderTarget*> resizedTargets;
     uint32_t ditherSeed = 0;
