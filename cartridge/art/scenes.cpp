@@ -190,8 +190,9 @@ Picture castle_at_dusk(float scale) {
     const Mask lit = picture.mask(windows);
     picture.add_light(blurred(lit, 1.6f), rgb(0xff9040));
     picture.fill(lit, [](Point) { return rgb(0xffc070); });
-    land(forest(196, 16, 31), 180, rgb(0x171122), 215, rgb(0x1d1529));
-    land(forest(218, 44, 47), 180, rgb(0x0a0810), 240, rgb(0x08070d));
+    // Dialogs darken 200 lines: what is below is dark by itself.
+    land(forest(196, 16, 31), 180, rgb(0x171122), 202, rgb(0x020203));
+    land(forest(218, 44, 47), 180, rgb(0x0a0810), 202, rgb(0x020203));
     picture.fill(picture.mask(moved(kestrel(), {208, 42}, 30, -0.16f)), [](Point) { return rgb(0x140d1a); });
     return picture;
 }

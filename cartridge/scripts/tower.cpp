@@ -9,6 +9,7 @@ page up_there told
 
 name goods_lift 0x20
 name its_route 0x30
+name lifts_rest 1                               # a counter
 
 script way_to_the_roof = 1
   when in_zone 1
@@ -23,13 +24,17 @@ script first_gallery = 2
 script lift_begins
   when minutes 0
   prop goods_lift start
+# It rests by a timer: while a script waits no other one begins, and she would stand before the way to the roof.
 script lift_is_down again
   when lift_arrived its_route 0
-  wait 3s
-  prop goods_lift start
+  timer starts lifts_rest
 script lift_is_up again
   when lift_arrived its_route 1
-  wait 3s
+  timer starts lifts_rest
+script lift_goes_on again
+  when counter_from lifts_rest 30               # tenths of a second
+  timer stops lifts_rest
+  count lifts_rest set 0
   prop goods_lift start
 )"};
 

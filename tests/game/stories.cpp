@@ -170,6 +170,18 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
     EXPECT_EQ(stage_progress->starts_at_checkpoint, 1);
 }
 
+TEST(Stories, TheWayToTheRoofIsOpenWhileTheLiftRests) {
+    StoryPlay play;
+    for (const u32 second : {1, 6, 8, 10, 12, 14}) {
+        play.start(52);
+        play.step(30 * second);
+        constexpr s16 way_to_the_roof = 1;
+        go_to_zone(play, way_to_the_roof);
+        play.step(3);
+        EXPECT_EQ(running_script_id, way_to_the_roof) << "after " << second << " seconds";
+    }
+}
+
 /// All opponents share one memory: the next cloak may only come when the last one has gone.
 TEST(Stories, CloaksComeOneAfterTheOther) {
     StoryPlay play;
