@@ -154,11 +154,16 @@ int main() {
     }
     std::filesystem::remove_all(pack);
 
+    const double limit = double(images.getReplacementStats().memoryLimit);
+    std::printf("images took %.0f%% of their memory\n", 100 * double(mostMemory) / limit);
     for (std::vector<Frame>* frames : {&without, &with}) std::ranges::sort(*frames, {}, &Frame::time);
     print("All frames", without, with);
     for (std::vector<Frame>* frames : {&without, &with}) std::erase_if(*frames, &Frame::isDisturbed);
+    constexpr size_t enough = 10;
+    if (std::min(without.size(), with.size()) < enough) {
+        std::printf("The machine is too busy to tell what images cost: it held up nearly all frames.\n");
+        return 1;
+    }
     print("Frames whose threads had their cores at once", without, with);
-    const double limit = double(images.getReplacementStats().memoryLimit);
-    std::printf("images took %.0f%% of their memory\n", 100 * double(mostMemory) / limit);
     return longest(with, 1) - longest(without, 1) > alarming || double(mostMemory) > limit * 1.1;
 }
