@@ -99,7 +99,10 @@ private:
         if (sees_enemy()) return fire(12);
         if (next_place == way.size()) return opponent_present ? fight(*opponent) : Plan(reaction);
         const Place& place = way[next_place];
-        if (!stands_at(place.x, place.z)) return hold(push_toward(place.x, place.z), reaction);
+        if (!stands_at(place.x, place.z)) { // or she would run round a place that is near
+            const bool is_near = distance_to(place.x, place.z) < 120;
+            return hold(push_toward(place.x, place.z), is_near ? 2 : reaction);
+        }
         ++next_place;
         return place.acts ? press(pad_a) : Plan(1);
     }
@@ -113,11 +116,12 @@ private:
     }
     static bool sees_enemy() {
         constexpr u8 suit_of_armour = 41; // which sleeps, and can't be hurt
-        constexpr float range = 1200;
+        constexpr float range = 1200, storey = 150;
         for (u32 i = 1; i < game::characters.count; ++i) {
             const game::Character& other = game::characters[i];
             if (other.slot && other.role == game::Character::enemy && other.health > 0 &&
-                other.kind != suit_of_armour && distance_to(other.position->x, other.position->z) < range)
+                other.kind != suit_of_armour && distance_to(other.position->x, other.position->z) < range &&
+                std::abs(other.position->y - StagePlay::player().position->y) < storey)
                 return true;
         }
         return false;
