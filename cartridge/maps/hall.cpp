@@ -45,7 +45,8 @@ MapPlan great_hall() {
 
     // The eye glides in a straight line: between the pillars and this corner nothing is in its way.
     put_camera(plan, hall, "the corner with the jars", {5760, 4310, 5990, 4700}, 0, 40, {5400, 380, 5060});
-    put_camera(plan, hall, "the corner by the turret", {5600, 5400, 5990, 5690}, Zone::fixed_camera, 41,
+    // Ends where the door begins, or the view would cut to and fro before it.
+    put_camera(plan, hall, "the corner by the turret", {5600, 5330, 5990, 5550}, Zone::fixed_camera, 41,
                {5650, 380, 4850}, 25, 10);
     // Seen from whoever is there.
     put_camera(plan, chambers, "the end of the chambers", {5300, 6200, 5700, 6500}, Zone::rail_camera, 42,

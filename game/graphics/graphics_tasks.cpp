@@ -197,7 +197,7 @@ u32 drawable_bytes(u32 address) {
     constexpr u32 image_size = screen_width * screen_height * sizeof(u16);
     u32 bytes = 0;
     const auto find_in = [&](u32 image) {
-        const u32 passed = address - osVirtualToPhysical_trelix(image);
+        const u32 passed = address - vesperin::virtual_to_physical(image);
         if (passed < image_size) bytes = std::max(bytes, image_size - passed);
     };
     find_in(depth_buffer);
