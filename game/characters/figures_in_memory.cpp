@@ -6,6 +6,7 @@
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/system/cartridge_faults.hpp"
 #include "game/system/cartridge_reads.hpp"
+#include "game/two_d/message_window.hpp"
 #include "game/world/character_kinds.hpp"
 
 #include <array>
@@ -47,6 +48,12 @@ std::optional<Sizes> measure(u8 kind, bool with_packed, u32 room, u32 end) {
 
 void complain(u8 kind) { report_cartridge_fault("the figure of kind %u is damaged, or there is no room for it", kind); }
 
+/// Nothing must still be shown of what was there: pictures, or the lines of a roll of names.
+void make_room(u32 start, u32 end) {
+    wait_for_graphics_tasks();
+    message_window_free_within(start, end);
+}
+
 s32 place_in_list(auto matches) {
     for (s32 place = 0; place < most_figures && resident_list[u32(place)] != CharacterKind::none; ++place)
         if (matches(resident_list[u32(place)])) return place;
@@ -65,7 +72,7 @@ void resident_load(Ptr<u8> kinds) {
     read_bytes(wanted, kinds.address);
     wanted.back() = CharacterKind::none;
 
-    wait_for_graphics_tasks();
+    make_room(figures_start, figures_end);
     resident_first_not_34 = player_figures[0] != CharacterKind::player;
     resident_groups = u8(0);
     Sizes all;
@@ -122,7 +129,7 @@ void load_screen_data(Ptr<Character> character, s32 place) {
     constexpr u32 first_start = 0x8027CA00, other_start = 0x80322400, room = 0x12000;
     const u32 start = place == 0 ? first_start : other_start + u32(place - 1) * room, end = start + room;
     const u8 kind = character->kind;
-    wait_for_graphics_tasks();
+    make_room(start, end);
     const auto sizes = measure(kind, true, start, end);
     if (!sizes || !sizes->fit(start, end)) {
         character->models = null;

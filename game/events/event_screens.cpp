@@ -21,6 +21,11 @@ constexpr Ptr<Sprite2D> first_of_roll = front_end_sprites + 3, second_of_roll = 
 enum ArtEntry : u32 { ground_art = 10, sky_art = 11, roll_art = 12, card_art = 14 };
 void load(Ptr<u8> place, ArtEntry entry) { rom_archive_read_entry(place, two_d_art, entry); }
 
+void load_backdrop(ArtEntry entry) {
+    message_window_free_within(backdrop_pictures.address, roll_pictures.address);
+    load(backdrop_pictures, entry);
+}
+
 constexpr s32 fade_step = 50;
 void show(Ptr<Sprite2D> sprite) { sprite_set_fade(sprite, fade_in, fade_step); }
 void hide(Ptr<Sprite2D> sprite) { sprite_set_fade(sprite, fade_out, fade_step); }
@@ -165,13 +170,13 @@ void screen2d_run(s32 event) {
     constexpr u16 lies_behind = 0x600;
     switch (event) {
     case EventScreen::ground:
-        load(backdrop_pictures, ground_art);
+        load_backdrop(ground_art);
         put_behind(first_ground, second_ground, lies_behind);
         sprite_set_scale(first_ground, 2, 2);
         sprite_set_scale(second_ground, 2, 2);
         break;
     case EventScreen::sky_begins:
-        load(backdrop_pictures, sky_art);
+        load_backdrop(sky_art);
         put_behind(far_layer, near_layer, lies_behind | Sprite2D::texture_moved);
         break;
     case EventScreen::veiled_picture:

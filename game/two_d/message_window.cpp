@@ -37,6 +37,10 @@ void message_window_free() {
     message_window->lines = 0;
     message_window->records = null;
 }
+void message_window_free_within(u32 start, u32 end) {
+    const u32 place = message_window->records.value().address;
+    if (place >= start && place < end) message_window_free();
+}
 
 void message_window_reset(u8 layout, s16 left, s16 right) {
     message_window_layout = layout;

@@ -19,6 +19,8 @@ void message_window_init(Ptr<TextRecord> area, u8 lines, s32 columns, u8 layout)
 GUEST_ROUTINE(0x8007985C, message_window_init);
 void message_window_free();
 GUEST_ROUTINE(0x80079DB0, message_window_free);
+/// Does so when its lines begin between these addresses, where something else is about to be loaded.
+void message_window_free_within(u32 start, u32 end);
 
 /// Gives the window another layout. The margins are for centred lines.
 void message_window_reset(u8 layout, s16 left, s16 right);
