@@ -1,18 +1,24 @@
 /// The whole way of the game's music: from the sample cartridge through the real program to a sound device.
 #include "guest/types.hpp"
+#include "platform/thread.hpp"
 #include "tests/product/own_program.hpp"
 #include "tests/support/screen.hpp"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
-#include <optional>
+#include <mutex>
 #include <regex>
 #include <span>
+#include <thread>
 #include <vector>
 
 namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
 
 constexpr double rate = 22050;
 
@@ -34,9 +40,10 @@ struct Gap {
 };
 
 /// Where sound breaks off because the device had nothing to play. The game's own sounds die away.
-std::optional<Gap> find_gap(std::span<const Frame> frames) {
+std::vector<Gap> find_gaps(std::span<const Frame> frames) {
     constexpr size_t shortest = 32;
     constexpr int loud = 200;
+    std::vector<Gap> gaps;
     size_t silent = 0;
     int level = 0; // lately
     for (size_t i = 0; i < frames.size(); ++i) {
@@ -45,12 +52,43 @@ std::optional<Gap> find_gap(std::span<const Frame> frames) {
             continue;
         }
         const bool paused = silent >= shortest;
-        if (paused && level > loud) return Gap{double(i - silent) / rate, silent};
+        if (paused && level > loud) gaps.push_back({double(i - silent) / rate, silent});
         level = std::max(std::abs(frames[i].left), paused ? 0 : level * 7 / 8);
         silent = 0;
     }
-    return {};
+    return gaps;
 }
+
+/// Notes when a core stands still: not even threads that come before all others get it then. Virtual machines have
+/// such moments, and nobody can play through them.
+class StandstillWatch {
+public:
+    StandstillWatch() {
+        for (u32 core = 0; core < std::thread::hardware_concurrency(); ++core)
+            threads.emplace_back([this, core](const std::stop_token& stop) { watch(int(core), stop); });
+    }
+    bool saw_one_near(Clock::time_point moment) {
+        const std::lock_guard lock(mutex);
+        return std::ranges::any_of(seen, [&](Clock::time_point at) { return std::chrono::abs(at - moment) < 2s; });
+    }
+
+private:
+    void watch(int core, const std::stop_token& stop) {
+        platform::stay_on_core(core);
+        platform::make_thread_realtime();
+        while (!stop.stop_requested()) {
+            const auto before = Clock::now();
+            std::this_thread::sleep_for(5ms);
+            if (Clock::now() - before < 50ms) continue;
+            const std::lock_guard lock(mutex);
+            seen.push_back(before);
+        }
+    }
+
+    std::mutex mutex;
+    std::vector<Clock::time_point> seen;
+    std::vector<std::jthread> threads;
+};
 
 } // namespace
 
@@ -67,6 +105,7 @@ TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
     setenv("KESTRUN_DEBUG", "1", 1);
     setenv("KESTRUN_AUTOPRESS", "start@16,down@18,up@19,b@20", 1); // another song, and effects that join in
 
+    StandstillWatch standstills;
     std::vector<std::jthread> others;
     for (u32 i = 0; i < std::thread::hardware_concurrency(); ++i)
         others.emplace_back([](const std::stop_token& stop) {
@@ -77,14 +116,18 @@ TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
     for (int waited = 0; waited < 25 && std::ranges::all_of(read_sound(), &Frame::is_silent); ++waited)
         std::this_thread::sleep_for(std::chrono::seconds(1));
     std::this_thread::sleep_for(std::chrono::seconds(seconds));
+    const auto end_of_sound = Clock::now();
     kill(program, SIGTERM);
     waitpid(program, nullptr, 0);
 
     const std::vector<Frame> frames = read_sound();
     const auto loud = std::ranges::count_if(frames, [](Frame frame) { return std::abs(frame.left) > 500; });
     EXPECT_GT(double(loud) / rate, seconds / 4.0);
-    const std::optional<Gap> gap = find_gap(frames);
-    EXPECT_FALSE(gap) << gap->length << " frames at second " << gap->second;
+    for (const Gap& gap : find_gaps(frames)) {
+        const std::chrono::duration<double> before_end(double(frames.size()) / rate - gap.second);
+        EXPECT_TRUE(standstills.saw_one_near(end_of_sound - std::chrono::duration_cast<Clock::duration>(before_end)))
+            << gap.length << " frames at second " << gap.second;
+    }
 
     const std::string errors = read_text_file("errors");
     const std::regex latency("queued [0-9]+ frames \\(([0-9]+) ms\\)");
