@@ -1,5 +1,6 @@
 /// What a frame of 500 draw calls and 5,000 triangles costs this program's own threads, from the display list to the
 /// GPU's queue, in milliseconds a frame. Ends with an error when it is clearly more than it may be.
+#include "benchmarks/thread_times.hpp"
 #include "game/graphics/display_list.hpp"
 #include "game/math/fixed_matrix.hpp"
 #include "tests/support/guest_machine.hpp"
@@ -7,10 +8,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <fstream>
-#include <map>
-
-#include <unistd.h>
 
 using namespace game;
 using namespace game::gfx;
@@ -20,18 +17,9 @@ static constexpr double allowed = 3, alarming = 2 * allowed; // milliseconds
 static constexpr u32 picture = 0x00500000;
 static constexpr Ptr<DisplayCommand> list_start{0x80600000};
 
-/// Milliseconds of processor time by thread name. The driver's threads do the GPU's work here.
-static std::map<std::string, double> thread_times() {
-    std::map<std::string, double> times;
-    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
-        std::string name;
-        std::getline(std::ifstream(task.path() / "comm"), name);
-        double nanoseconds = 0;
-        std::ifstream(task.path() / "schedstat") >> nanoseconds;
-        const bool own = task.path().filename() == std::to_string(getpid()) || name.starts_with("Ulvo");
-        if (own) times[name] += nanoseconds / 1e6;
-    }
-    return times;
+/// The driver's threads do the GPU's work here.
+static std::string only_own(const std::string& name, bool is_first) {
+    return is_first || name.starts_with("Ulvo") ? name : "";
 }
 
 static void write_frame() {
@@ -81,10 +69,10 @@ int main() {
     screen.application.waitForShaders();
     for (int i = 0; i < 20; ++i) draw();
 
-    const auto before = thread_times();
+    const auto before = thread_times(only_own);
     for (u32 i = 0; i < frames; ++i) draw();
     double total = 0;
-    for (const auto& [name, time] : thread_times()) {
+    for (const auto& [name, time] : thread_times(only_own)) {
         const double each = (time - (before.contains(name) ? before.at(name) : 0)) / frames;
         total += each;
         if (each > 0.01) std::printf("%-16s %.2f ms a frame\n", name.c_str(), each);

@@ -1,29 +1,16 @@
 /// What drawing a stage costs, in milliseconds of processor time a frame and as a share of the 33 that a frame lasts:
 /// this program's own threads, and the driver's, which are the GPU here.
+#include "benchmarks/thread_times.hpp"
 #include "tests/support/game_screen.hpp"
 #include "tests/support/match_play.hpp"
-
-#include <fstream>
-#include <map>
-
-#include <unistd.h>
 
 static constexpr int frames = 150;
 static constexpr double frame_time = 1000.0 / 30;
 
-static std::map<std::string, double> thread_times() {
-    std::map<std::string, double> times;
-    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
-        std::string name;
-        std::getline(std::ifstream(task.path() / "comm"), name);
-        double nanoseconds = 0;
-        std::ifstream(task.path() / "schedstat") >> nanoseconds;
-        if (task.path().filename() == std::to_string(getpid())) name = "display lists";
-        else if (name.starts_with("llvmpipe")) name = "driver: pixels";
-        else if (!name.starts_with("Ulvo")) name = "driver: the rest"; // in a thread that has its creator's name
-        times[name] += nanoseconds / 1e6;
-    }
-    return times;
+static std::string group(const std::string& name, bool is_first) {
+    if (is_first) return "display lists";
+    if (name.starts_with("llvmpipe")) return "driver: pixels";
+    return name.starts_with("Ulvo") ? name : "driver: the rest"; // in a thread that has its creator's name
 }
 
 static void measure(const char* what, u32 times, StagePlay& play) {
@@ -36,10 +23,10 @@ static void measure(const char* what, u32 times, StagePlay& play) {
     for (int i = 0; i < 30; ++i) draw();
     screen.renderer().waitForShaders();
 
-    const auto before = thread_times();
+    const auto before = thread_times(group);
     for (int i = 0; i < frames; ++i) draw();
     std::printf("%s at %u x %u\n", what, 320 * times, 240 * times);
-    for (const auto& [name, time] : thread_times()) {
+    for (const auto& [name, time] : thread_times(group)) {
         const auto earlier = before.find(name);
         const double each = (time - (earlier == before.end() ? 0 : earlier->second)) / frames;
         if (each > 0.05) std::printf("  %-16s %6.2f ms, %5.1f %%\n", name.c_str(), each, each / frame_time * 100);
