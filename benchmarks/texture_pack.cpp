@@ -1,13 +1,13 @@
 /// How much longer frames take while a texture pack loads: a thousand images of 1,024 by 1,024 texels, of which each
-/// frame needs a new one. Frames that something else on the machine held up are told apart. Ends with an error when
-/// loading clearly costs more than it may, or when images take more memory than they may.
+/// frame needs a new one. Frames during which the machine stood still are told apart. Ends with an error when loading
+/// clearly costs more than it may, or when images take more memory than they may.
 #include "renderer/replacement/replacement_database.hpp"
 #include "renderer/textures/texture_hash.hpp"
 #include "tests/renderer/app/drawn_lists.hpp"
+#include "tests/support/standstills.hpp"
 
 #include <cstdio>
 #include <fstream>
-#include <map>
 
 static constexpr uint32_t textures = 1000, side = 1024, shownAtOnce = 20, stretch = 50;
 static constexpr double allowed = 3, alarming = 2 * allowed; // milliseconds
@@ -62,30 +62,12 @@ static Commands frame(uint32_t number) {
     return commands + end;
 }
 
+using Clock = StandstillWatch::Clock;
+
 struct Frame {
     double time; // milliseconds
-    bool isDisturbed;
+    Clock::time_point begin, end;
 };
-
-/// Milliseconds that each thread has been ready to run while others had the cores. Loading images may wait.
-static std::map<std::string, double> waitsForCores() {
-    std::map<std::string, double> waits;
-    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
-        std::string name;
-        double running = 0, waiting = 0;
-        std::getline(std::ifstream(task.path() / "comm"), name);
-        std::ifstream(task.path() / "schedstat") >> running >> waiting;
-        if (name != "Ulvo Stream") waits[task.path().filename()] = waiting / 1e6;
-    }
-    return waits;
-}
-
-static bool haveWaited(const std::map<std::string, double>& before, const std::map<std::string, double>& now) {
-    return std::ranges::any_of(now, [&](const auto& thread) {
-        const auto earlier = before.find(thread.first);
-        return earlier != before.end() && thread.second - earlier->second > 1.5;
-    });
-}
 
 /// The longest of the shortest frames that are this part of all.
 static double longest(const std::vector<Frame>& frames, double part) {
@@ -123,20 +105,20 @@ int main() {
     screen.start();
     TextureReplacements& images = screen.application.texturePackImages();
     uint64_t mostMemory = 0;
-    Timestamp next = now();
+    StandstillWatch standstills(std::chrono::milliseconds(1));
+    auto next = Clock::now();
     // The game makes sixty a second.
     const auto play = [&](uint32_t first, std::vector<Frame>& frames) {
         for (uint32_t i = 0; i < stretch; ++i) {
             const Commands commands = frame(first + i);
             std::memcpy(memory + ::list, commands.data(), commands.size() * sizeof commands[0]);
-            const auto waits = waitsForCores();
-            const Timestamp start = now();
+            const auto begin = Clock::now();
             screen.run(::list);
             screen.update(image);
-            const double time = double(now() - start) / 1e6;
-            frames.push_back({time, haveWaited(waits, waitsForCores())});
+            const auto end = Clock::now();
+            frames.push_back({std::chrono::duration<double, std::milli>(end - begin).count(), begin, end});
             mostMemory = std::max(mostMemory, images.getReplacementStats().totalMemory);
-            preciseSleepUntil(next = std::max(next, start) + 1'000'000'000 / 60);
+            std::this_thread::sleep_until(next = std::max(next, begin) + std::chrono::microseconds(16'667));
         }
     };
     std::vector<Frame> without, with;
@@ -158,12 +140,13 @@ int main() {
     std::printf("images took %.0f%% of their memory\n", 100 * double(mostMemory) / limit);
     for (std::vector<Frame>* frames : {&without, &with}) std::ranges::sort(*frames, {}, &Frame::time);
     print("All frames", without, with);
-    for (std::vector<Frame>* frames : {&without, &with}) std::erase_if(*frames, &Frame::isDisturbed);
+    for (std::vector<Frame>* frames : {&without, &with})
+        std::erase_if(*frames, [&](const Frame& frame) { return standstills.saw_one_between(frame.begin, frame.end); });
     constexpr size_t enough = 10;
     if (std::min(without.size(), with.size()) < enough) {
         std::printf("The machine is too busy to tell what images cost: it held up nearly all frames.\n");
         return 1;
     }
-    print("Frames whose threads had their cores at once", without, with);
+    print("Frames without a standstill of the machine", without, with);
     return longest(with, 1) - longest(without, 1) > alarming || double(mostMemory) > limit * 1.1;
 }

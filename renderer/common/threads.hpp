@@ -1,8 +1,12 @@
 /// What every thread of the renderer says about itself when it starts.
 #pragma once
 
+#include <condition_variable>
 #include <cstdint>
+#include <functional>
+#include <mutex>
 #include <string_view>
+#include <thread>
 
 namespace Ulvo {
 
@@ -14,5 +18,25 @@ void setCurrentThreadName(std::string_view name);
 void setCurrentThreadPriority(uint32_t level);
 
 void sleepMilliseconds(uint32_t milliseconds);
+
+/// Does what others ask of it while no thread but them wants the processor. A thread that was idle by itself would hold
+/// up everybody who needs what it has locked; this one is only to calculate.
+class PatientThread {
+public:
+    explicit PatientThread(std::string_view name);
+    ~PatientThread();
+    PatientThread(const PatientThread&) = delete;
+
+    void run(const std::function<void()>& work); // and waits until it is done
+
+private:
+    void loop();
+
+    std::mutex mutex;
+    std::condition_variable workChanged;
+    const std::function<void()>* work = nullptr;
+    bool isRunning = true;
+    std::thread thread;
+};
 
 } // namespace Ulvo

@@ -1,7 +1,5 @@
 #include "renderer/gpu/render_worker.hpp"
 
-#include "renderer/common/threads.hpp"
-
 #include <algorithm>
 #include <cstring>
 
@@ -17,6 +15,13 @@ RenderWorker::RenderWorker(RenderDevice* device, const std::string& name, Render
 void RenderWorker::execute() { commandQueue->executeCommandLists(commandList.get(), commandFence.get()); }
 
 void RenderWorker::wait() { commandQueue->waitForCommandFence(commandFence.get()); }
+
+void RenderWorker::bePatient() { calculations = std::make_unique<PatientThread>(name); }
+
+void RenderWorker::calculate(const std::function<void()>& work) {
+    if (calculations) calculations->run(work);
+    else work();
+}
 
 RenderWorkerExecution::RenderWorkerExecution(RenderWorker* worker) : worker(worker) { worker->commandList->begin(); }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "renderer/common/threads.hpp"
 #include "renderer/gpu/render_interface.hpp"
 
 #include <condition_variable>
@@ -16,11 +17,19 @@ public:
     void execute();
     void wait(); // until what was executed is done
 
+    /// Long calculations for what the GPU is to get go through `calculate`. Once the worker is patient, they leave the
+    /// processor to everybody else.
+    void bePatient();
+    void calculate(const std::function<void()>& work);
+
     RenderDevice* device;
     std::string name;
     std::unique_ptr<RenderCommandQueue> commandQueue;
     std::unique_ptr<RenderCommandList> commandList;
     std::unique_ptr<RenderCommandFence> commandFence;
+
+private:
+    std::unique_ptr<PatientThread> calculations;
 };
 
 /// While it lives the worker's command list records; then it is executed and waited for.

@@ -256,19 +256,21 @@ static std::unique_ptr<Texture> uploadPngTexture(RenderWorker& worker, std::span
     constexpr RenderFormat format = RenderFormat::R8G8B8A8_UNORM;
     const auto size = readImageSize(file); // first: a small file may announce gigabytes
     if (!size || std::max(size->width, size->height) > longestSide) return nullptr;
-    int width, height, channels;
-    const std::unique_ptr<uint8_t, void (*)(void*)> pixels(
-        stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &channels, 4), stbi_image_free);
-    if (!pixels) return nullptr;
-
-    const auto sizeOf = [&](uint32_t level) { return LevelSize(format, uint32_t(width), uint32_t(height), level); };
-    std::vector<ImageLevel> levels{{pixels.get(), sizeOf(0).rowBytes}};
+    std::unique_ptr<uint8_t, void (*)(void*)> pixels(nullptr, stbi_image_free);
     std::vector<std::vector<uint8_t>> smaller;
-    for (uint32_t i = 1; i < mostLevels(uint32_t(width), uint32_t(height)); ++i) {
-        smaller.push_back(halved(levels.back().texels, sizeOf(i - 1), sizeOf(i)));
-        levels.push_back({smaller.back().data(), sizeOf(i).rowBytes});
-    }
-    return uploadImage(worker, format, uint32_t(width), uint32_t(height), levels, inGame);
+    std::vector<ImageLevel> levels;
+    worker.calculate([&] {
+        int width, height, channels;
+        pixels.reset(stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &channels, 4));
+        if (!pixels) return;
+        const auto sizeOf = [&](uint32_t level) { return LevelSize(format, size->width, size->height, level); };
+        levels.push_back({pixels.get(), sizeOf(0).rowBytes});
+        for (uint32_t i = 1; i < mostLevels(size->width, size->height); ++i) {
+            smaller.push_back(halved(levels.back().texels, sizeOf(i - 1), sizeOf(i)));
+            levels.push_back({smaller.back().data(), sizeOf(i).rowBytes});
+        }
+    });
+    return pixels ? uploadImage(worker, format, size->width, size->height, levels, inGame) : nullptr;
 }
 
 static bool isDds(std::span<const uint8_t> file) {

@@ -76,7 +76,7 @@ std::unique_ptr<Texture> uploadUnpacked(RenderWorker& worker, RenderFormat forma
         const uint32_t rowsAtOnce = stepSize / pitch / 4 * 4;
         for (uint32_t row = 0; row < level.height; row += rowsAtOnce) {
             const uint32_t rows = std::min(rowsAtOnce, level.height - row);
-            unpackRows(format, level, levels[i], row, rows, bytes, pitch);
+            worker.calculate([&] { unpackRows(format, level, levels[i], row, rows, bytes, pitch); });
             const RenderWorkerExecution execution(&worker);
             worker.commandList->copyTextureRegion(
                 RenderTextureCopyLocation::subresource(result->texture.get()),

@@ -199,8 +199,8 @@ std::shared_ptr<Texture> TextureReplacements::loadImage(const Pack& pack, const 
 
 void TextureReplacements::streamLoop() {
     setCurrentThreadName("Ulvo Stream");
-    setCurrentThreadPriority(2); // no lower: drawing waits for the locks that it holds
-    RenderWorker worker(&device, "Ulvo Stream Worker", RenderCommandListType::DIRECT);
+    RenderWorker worker(&device, "Ulvo Unpack", RenderCommandListType::DIRECT);
+    worker.bePatient();
     std::unique_lock lock(requestMutex);
     while (true) {
         requestsChanged.wait(lock, [this] { return !requests.empty() || !isRunning; });

@@ -1,8 +1,8 @@
 /// The whole way of the game's music: from the sample cartridge through the real program to a sound device.
 #include "guest/types.hpp"
-#include "platform/thread.hpp"
 #include "tests/product/own_program.hpp"
 #include "tests/support/screen.hpp"
+#include "tests/support/standstills.hpp"
 
 #include <gtest/gtest.h>
 
@@ -59,37 +59,6 @@ std::vector<Gap> find_gaps(std::span<const Frame> frames) {
     return gaps;
 }
 
-/// Notes when a core stands still: not even threads that come before all others get it then. Virtual machines have
-/// such moments, and nobody can play through them.
-class StandstillWatch {
-public:
-    StandstillWatch() {
-        for (u32 core = 0; core < std::thread::hardware_concurrency(); ++core)
-            threads.emplace_back([this, core](const std::stop_token& stop) { watch(int(core), stop); });
-    }
-    bool saw_one_near(Clock::time_point moment) {
-        const std::lock_guard lock(mutex);
-        return std::ranges::any_of(seen, [&](Clock::time_point at) { return std::chrono::abs(at - moment) < 2s; });
-    }
-
-private:
-    void watch(int core, const std::stop_token& stop) {
-        platform::stay_on_core(core);
-        platform::make_thread_realtime();
-        while (!stop.stop_requested()) {
-            const auto before = Clock::now();
-            std::this_thread::sleep_for(5ms);
-            if (Clock::now() - before < 50ms) continue;
-            const std::lock_guard lock(mutex);
-            seen.push_back(before);
-        }
-    }
-
-    std::mutex mutex;
-    std::vector<Clock::time_point> seen;
-    std::vector<std::jthread> threads;
-};
-
 } // namespace
 
 TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
@@ -105,7 +74,7 @@ TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
     setenv("KESTRUN_DEBUG", "1", 1);
     setenv("KESTRUN_AUTOPRESS", "start@16,down@18,up@19,b@20", 1); // another song, and effects that join in
 
-    StandstillWatch standstills;
+    StandstillWatch standstills(50ms);
     std::vector<std::jthread> others;
     for (u32 i = 0; i < std::thread::hardware_concurrency(); ++i)
         others.emplace_back([](const std::stop_token& stop) {
@@ -125,7 +94,8 @@ TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
     EXPECT_GT(double(loud) / rate, seconds / 4.0);
     for (const Gap& gap : find_gaps(frames)) {
         const std::chrono::duration<double> before_end(double(frames.size()) / rate - gap.second);
-        EXPECT_TRUE(standstills.saw_one_near(end_of_sound - std::chrono::duration_cast<Clock::duration>(before_end)))
+        const auto moment = end_of_sound - std::chrono::duration_cast<Clock::duration>(before_end);
+        EXPECT_TRUE(standstills.saw_one_between(moment - 2s, moment + 2s))
             << gap.length << " frames at second " << gap.second;
     }
 

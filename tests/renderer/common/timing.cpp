@@ -67,3 +67,17 @@ TEST(Threads, TellTheHostWhatTheyAre) {
         }).join();
     }
 }
+
+TEST(Threads, PatientOnesDoTheWorkWhileTheirCallersWait) {
+    PatientThread thread("Ulvo Test");
+    int done = 0;
+    for (int i = 1; i <= 100; ++i) {
+        thread.run([&] {
+            EXPECT_EQ(platform::thread_name(), "Ulvo Test");
+            EXPECT_EQ(getpriority(PRIO_PROCESS, 0), 15);
+            ++done;
+        });
+        ASSERT_EQ(done, i);
+    }
+    EXPECT_EQ(getpriority(PRIO_PROCESS, 0), 0);
+}
