@@ -30,7 +30,7 @@ void LightAccumulator::addDirectionalLight(const RSPLight& light) {
     known->weight += weight;
 }
 
-SceneLight LightAccumulator::estimateLight(float intensity, float distance) const {
+LightDescription LightAccumulator::estimateLight(float intensity, float distance) const {
     float3 color = {0.8f, 0.7f, 0.6f}, direction = {0.5f, 1, 0}; // like the sun
     const float3 fallback = direction;
     const auto strongest = std::ranges::max_element(directional, {}, &AccumulatedLight::weight);
@@ -44,7 +44,11 @@ SceneLight LightAccumulator::estimateLight(float intensity, float distance) cons
             .diffuseColor = color * intensity,
             .attenuationRadius = 1e11f,
             .pointRadius = distance * 0.01f,
-            .specularColor = color * intensity * 0.5f};
+            .spotFalloffCosine = 1,
+            .spotMaxCosine = 1,
+            .specularColor = color * intensity * 0.5f,
+            .attenuationExponent = 1,
+            .groupBits = 1};
 }
 
 } // namespace Ulvo

@@ -1,6 +1,7 @@
 #include "renderer/inspector/frame_details.hpp"
 
 #include "platform/files.hpp"
+#include "renderer/common/colour_conversion.hpp"
 #include "renderer/common/other_mode.hpp"
 #include "renderer/inspector/state_text.hpp"
 #include "renderer/shaders/raster_shader_text.hpp"
@@ -36,28 +37,19 @@ void show(const char* name, const FixedRect& rect) {
 
 void show(const char* name, float4 c) { ImGui::Text("%s: %f %f %f %f", name, c.x, c.y, c.z, c.w); }
 
-/// As a fill command keeps it: one pixel of 32 bits, or two of 16.
-float4 unpackFillColor(uint32_t color, bool is32Bit) {
-    const auto part = [&](int first, int width) {
-        return float(color >> first & ((1u << width) - 1)) / float((1 << width) - 1);
-    };
-    if (is32Bit) return {part(24, 8), part(16, 8), part(8, 8), part(0, 8)};
-    return {part(11, 5), part(6, 5), part(1, 5), part(0, 1)};
-}
-
 std::span<const uint8_t> bytesOf(const std::string& text) {
     return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
 } // namespace
 
-/// A part of the frame that can be opened, and lights up in the picture while the mouse is on it.
+/// A part of the frame that can be opened. Closed, it lights up in the picture while the mouse is on it.
 bool FrameDetails::node(const char* label, uint32_t index, CallIndices place) {
     if (revealed) ImGui::SetNextItemOpen(reveals(place));
     char text[64];
     std::snprintf(text, sizeof text, "%s #%u", label, index);
     const bool isOpen = ImGui::TreeNode(text);
-    if (ImGui::IsItemHovered()) hovered.push_back(place);
+    if (!isOpen && ImGui::IsItemHovered()) hovered.push_back(place);
     return isOpen;
 }
 
@@ -335,7 +327,8 @@ void FrameDetails::drawColors(const DrawCall& call, ProjectionType type) {
     ImGui::Text("Prim depth (Z/DZ): %f %f", p.primDepth.x, p.primDepth.y);
     show("Env color", p.envColor);
     show("Fog color", p.fogColor);
-    show("Fill color", unpackFillColor(call.fillColor, type == ProjectionType::Rectangle));
+    show("Fill color",
+         type == ProjectionType::Rectangle ? unpackColorRGBA8(call.fillColor) : unpackColorRGBA5551(call.fillColor));
     show("Blend color", p.blendColor);
     ImGui::Text("Convert K: %d %d %d %d %d %d", p.convertK[0], p.convertK[1], p.convertK[2], p.convertK[3],
                 p.convertK[4], p.convertK[5]);

@@ -202,6 +202,7 @@ void PresetWindows::drawCallForm() {
         if (std::exchange(isFirst, false)) {
             ImGui::Separator();
             ImGui::TextUnformatted("Duplicate calls:");
+            ImGui::Indent();
         }
         if (ImGui::Selectable(name.c_str())) {
             drawCalls.selectedName = name;
@@ -209,6 +210,7 @@ void PresetWindows::drawCallForm() {
             break;
         }
     }
+    if (!isFirst) ImGui::Unindent();
     ImGui::PopID();
     if (changed) presets.drawCalls.clearMatchCache();
 }

@@ -33,6 +33,7 @@ void write(json& value, const float4& member) { writeFloat4Json(value, member); 
 } // namespace
 
 template <class Record> void readFields(const json& json, std::span<const PresetField<Record>> fields, Record& record) {
+    json.get_ref<const json::object_t&>(); // or it isn't such a record
     for (const auto& field : fields)
         std::visit(
             [&](auto member) {

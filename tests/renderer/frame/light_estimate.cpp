@@ -13,7 +13,7 @@ static void expectNear(float3 seen, float3 expected) {
 TEST(LightAccumulator, FindsTheStrongestLight) {
     const float3 red{1, 0, 0}, blue{0, 0, 1}, grey{0.2f, 0.2f, 0.2f};
     LightAccumulator lights;
-    SceneLight light = lights.estimateLight(2, 100);
+    LightDescription light = lights.estimateLight(2, 100);
     expectNear(light.diffuseColor, {1.6f, 1.4f, 1.2f});
     expectNear(light.position, float3{0.4472136f, 0.8944272f, 0} * 100);
 

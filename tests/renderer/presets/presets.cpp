@@ -87,6 +87,7 @@ TEST(Presets, LibrariesSurviveBadFilesAndFullDisks) {
 
     for (const char* text :
          {"", "{", "[]", "5", R"({"presets": [{}]})", R"({"presets": [{"name": 1}]})",
+          R"({"presets": [{"name": "a", "lights": [{"name": "b", "description": 5}]}]})",
           R"({"presets": [{"name": "a", "lights": [{"name": "b", "description": {"position": [1]}}]}]})"}) {
         std::ofstream(file) << text;
         EXPECT_THROW(others.loadFromFile(file), json::exception) << text;
