@@ -302,7 +302,8 @@ void use_page(Page page, u16 pressed) {
     case Page::weapons: return use_weapons(pressed);
     case Page::things: return use_things(pressed);
     case Page::figures: return use_figures(pressed);
-    default: return;
+    default: // ways out ask for a page that isn't there
+        if (pressed & (pad_a | pad_b | pad_start)) main_screen_open_page(Page::closing);
     }
 }
 

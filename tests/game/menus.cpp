@@ -65,6 +65,20 @@ TEST_F(MenuWalk, PauseScreen) {
     EXPECT_LT(shown.upper_frame, 10) << "he shows himself once more";
 }
 
+/// Whoever forces a way out comes to a page that isn't there.
+TEST_F(MenuWalk, MissingPagesCanBeLeft) {
+    play.start(0);
+    play.step(60);
+    for (const u16 button : {pad_start, pad_b}) {
+        start_screen_transition(10, 0);
+        wait(80);
+        ASSERT_EQ(game_mode_bits, mode_screen | screen_is_updated);
+        press({button});
+        wait(80);
+        EXPECT_EQ(game_mode_bits, mode_play | play_is_updated) << "play goes on";
+    }
+}
+
 /// What a stage's script opens in the end, and the way back to the saved game.
 TEST_F(MenuWalk, ResultsAndSavedGames) {
     play.start(0);
