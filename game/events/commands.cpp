@@ -15,7 +15,7 @@
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
 #include "game/menus/countdown.hpp"
-#include "game/upward_calls.hpp"
+#include "game/player/creation.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/scenes/sequences.hpp"
 #include "game/scenes/special_actions.hpp"
@@ -26,6 +26,7 @@
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/upward_calls.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/zones.hpp"
 
@@ -255,6 +256,7 @@ void go_to_map(s16 map, s16 marker) {
     begin_wait(EventWait::map_ready, 0);
     map_change_pending = true;
     next_map = map;
+    player_leaves_map = u32(map);
     sequence_state_clear();
     if (in_play()) loaded_event_archive = no_event_archive;
 }

@@ -3,9 +3,9 @@
 #include "game/enemies/enemy_animations.hpp"
 #include "game/events/text_pages.hpp"
 #include "game/graphics/frame.hpp"
-#include "game/upward_calls.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/scenes/views.hpp"
+#include "game/upward_calls.hpp"
 
 namespace game {
 namespace {
@@ -71,8 +71,8 @@ bool event_wait_complete(EventWait kind, u16 id) {
 
     const EventWaitEntry& holder = *script_holder;
     const bool ends_hold = kind == EventWait::character_moved ? is_motion(holder) && holder.id == u8(id) && !goes_on
-                           : kind == EventWait::path_walked
-                               ? is_motion(holder) && holder.value == id
+                           : kind == EventWait::path_walked && is_motion(holder)
+                               ? holder.value == id
                                : holder.kind == u8(kind) && (takes_any(kind) || holder.value == value);
     if (ends_hold) release_script();
     return goes_on;

@@ -11,10 +11,10 @@
 #include "game/effects/carried_models.hpp"
 #include "game/enemies/enemy_update.hpp"
 #include "game/math/bearings.hpp"
-#include "game/upward_calls.hpp"
 #include "game/player/creation.hpp"
 #include "game/scenes/sequences.hpp"
 #include "game/stage/stage_steps.hpp"
+#include "game/upward_calls.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character_kinds.hpp"
 
@@ -191,10 +191,9 @@ void walk(const Character& actor) {
     } else if (actor.curve < PathPiece::none) {
         event_character_path_walk(pointer_to(actor));
     } else {
-        const u8 id = actor.scene_id;
-        event_wait_complete(EventWait::path_walked, id);
         end_action(actor);
         actor.scene_turn = 0.0f;
+        event_wait_complete(EventWait::path_walked, actor.scene_id); // begins what he has still to do
     }
 }
 

@@ -176,6 +176,22 @@ TEST_F(Scene, FiguresComeWhereTheyWalk) {
     }
 }
 
+TEST_F(Scene, FiguresMakeTheirMotionsAfterTheWalk) {
+    constexpr s16 motion = 14;
+    begin();
+    const Character& actor = place(odo_there, 5000, 4500);
+    begin_wait(EventWait::path_walked, odo_there, Holds::nothing);
+    ASSERT_TRUE(event_character_path_start(odo_there, -1, 0, 5000, 4700, 0));
+    play.step(3);
+    begin_wait(EventWait::character_moved, motion << 8 | odo_there, Holds::nothing);
+    EXPECT_FALSE(character_move_request(odo_there, motion, 0)) << "he still walks";
+    for (u32 frames = 0; frames < 300 && actor.scene_action == SceneAction::walks; ++frames) play.step();
+    EXPECT_EQ(actor.scene_action, SceneAction::makes_motion);
+    EXPECT_EQ(actor.requested_animation, motion);
+    play.step(120);
+    EXPECT_FALSE(event_wait_find(EventWait::character_moved, odo_there));
+}
+
 TEST_F(Scene, EndsWithActorsGoneAndThePlayerAsBefore) {
     const Character& player = play.player();
     player.weapon = u8(Weapon::repeater);

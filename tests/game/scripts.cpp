@@ -4,6 +4,8 @@
 #include "game/events/commands.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/events/triggers.hpp"
+#include "game/player/creation.hpp"
+#include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/world/zones.hpp"
 #include "tests/support/story_play.hpp"
@@ -104,6 +106,18 @@ TEST(Scripts, MayRefuseADoor) {
     EXPECT_TRUE(event_query_trigger9(3));
 }
 
+TEST(Scripts, TakeThePlayerToAnotherMap) {
+    StoryPlay play;
+    play.start(5);
+    play.tell("script leave\n when trained 1\n go_to 1 2\n count 1 add 1\n");
+    event_trigger(EventTrigger::trained, 1);
+    EXPECT_EQ(next_map, 1);
+    EXPECT_EQ(entrance, 2);
+    EXPECT_TRUE(player_leaves_map) << "enemies let him go";
+    EXPECT_EQ(loaded_event_archive, no_event_archive) << "the next map has its own";
+    EXPECT_EQ(event_counter_get(1), 0);
+}
+
 TEST(Scripts, CheckpointsBringTheirScriptBack) {
     StoryPlay play;
     play.start(0);
@@ -137,6 +151,7 @@ TEST(EventWaits, EndAsTheirKindHasIt) {
         {EventWait::camera_step, 0x8003, EventWait::camera_step, 0x8003, true},
         {EventWait::character_moved, s64(-90) << 24 | 0x1303, EventWait::character_moved, 3, true},
         {EventWait::character_moved, 0x1303, EventWait::character_moved, 4, false},
+        {EventWait::path_walked, 3, EventWait::path_walked, 3, true},
     };
     for (const auto& c : cases) {
         event_waits_clear();
