@@ -234,7 +234,7 @@ void character_step_probe(Ptr<Character> at) {
     }
 
     const Node& edge = stage_nodes[u32(*found)];
-    const s16 other = character.zone == edge.inner_zone ? edge.outer_zone : edge.inner_zone;
+    const s16 other = character.zone == edge.outer_zone ? edge.inner_zone : edge.outer_zone;
     if (is_first_step && !stage_zones[u32(edge.inner_zone)].flags.has(Zone::stairs)) {
         character.stairs = u8(level);
         return;

@@ -60,15 +60,23 @@ void stand_in_box(const Character& player) {
     footprint_shape(*player.body);
 }
 
-namespace {
+static bool is_opponent(u8 kind) {
+    return kind >= CharacterKind::first_opponent && kind <= CharacterKind::last_opponent;
+}
 
-bool is_opponent(u8 kind) { return kind >= CharacterKind::first_opponent && kind <= CharacterKind::last_opponent; }
+void take_first_pose(const Character& player, s16 animation) {
+    request_animation(player, animation);
+    character_pose_init(pointer_to(player)); // forgets all flags
+    if (is_opponent(player.kind)) player.flags |= Character::has_own_animations;
+}
 
 u8 first_weapon(const Character& player) {
     return player.flags.has(Character::has_own_animations)
                ? opponent_weapons[u32(player.kind - CharacterKind::first_opponent)].value()
                : u8(Weapon::hand_gun);
 }
+
+namespace {
 
 // --- how he comes in -------------------------------------------------------------------------------------------------
 
@@ -189,9 +197,8 @@ void create_player_character(s32 number) {
     place_at_start(player);
 
     player.dead_frames = 0.0f;
-    const bool has_own_animations = is_opponent(player.kind);
-    player.flags.clear(Character::has_own_animations);
-    if (has_own_animations) player.flags |= Character::has_own_animations;
+    if (is_opponent(player.kind)) player.flags |= Character::has_own_animations;
+    else player.flags.clear(Character::has_own_animations);
 
     // The lamp stays on from map to map.
     const bool comes_in = restarting == 1 || map_change_pending != 0;
@@ -204,11 +211,8 @@ void create_player_character(s32 number) {
     } else {
         begin_stage(player);
     }
-    request_animation(player, entry ? entry : standing->of(player));
-
-    character_pose_init(at);
-    player.flags |= kept_flags | (has_own_animations ? u32(Character::has_own_animations) : 0) |
-                    (entry ? u32(Character::in_the_air) : 0);
+    take_first_pose(player, entry ? entry : standing->of(player));
+    player.flags |= kept_flags | (entry ? u32(Character::in_the_air) : 0);
     player.intents |= kept_intents;
 
     stand_in_box(player);

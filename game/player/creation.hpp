@@ -16,6 +16,10 @@ void player_restore_carried_values(Ptr<Character> player);
 GUEST_ROUTINE(0x80051914, player_restore_carried_values);
 
 void place_at_start(const Character& player);
+/// With which he begins: who has animations of his own has a weapon of his own, too.
+u8 first_weapon(const Character& player);
+/// Has him begin anew, in his first pose.
+void take_first_pose(const Character& player, s16 animation);
 /// Gives him the box of one who stands still.
 void stand_in_box(const Character& player);
 /// Brings the footprint to where he is, and leaves his frame in the current matrix.

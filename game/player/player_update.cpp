@@ -97,7 +97,7 @@ void dress_after_scene(const Character& player) {
     constexpr u8 stays_in_scenes = 2;
     if (!player.scene_flags.has(stays_in_scenes)) return;
     player.scene_flags.clear(stays_in_scenes);
-    frames_to_leave_out |= 1;
+    frames_to_leave_out |= leave_out_after_tasks;
     character_setup_model_set(pointer_to(player));
 }
 
@@ -238,13 +238,16 @@ static void return_to_match(const Character& player) {
     const Ptr<Character> at = pointer_to(player);
     const auto number = u32(player.number);
     place_at_start(player);
-    player.weapon = u8(Weapon::hand_gun);
+    player.weapon = first_weapon(player);
     player.hand_gun_rounds = u8(8);
     player.health = s8(100);
     player.state = s16(PlayerState::stands);
     player.phase = player.old_phase = u8(0);
-    request_animation(player, standing->by_weapon[Weapon::one_hand]);
-    character_pose_init(at);
+    const s8 strips = player.strip_slot; // what belongs to his figure stays
+    const u8 second_weapon = player.second_weapon;
+    take_first_pose(player, standing->of(player));
+    player.strip_slot = strips;
+    player.second_weapon = second_weapon;
 
     stand_in_box(player);
     player.presence = u16(Body::hit);

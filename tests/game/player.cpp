@@ -445,3 +445,22 @@ TEST(Player, ReturnsToAMatchThatGoesByPoints) {
     play.step(80);
     EXPECT_EQ(her().presence, Body::normal);
 }
+
+TEST(Player, ReturnsWithWhatBelongsToHisFigure) {
+    Play play;
+    match_flags = u8(by_score);
+    start_match(play, {CharacterKind::player, CharacterKind::burning_opponent, CharacterKind::player});
+    const Character &common = play.player(0), &burning = play.player(1);
+    const s8 strips = burning.strip_slot;
+    ASSERT_NE(strips, -1);
+    common.weapon = u8(Weapon::repeater);
+    common.health = burning.health = s8(0);
+    play.step(2);
+    ASSERT_EQ(burning.state, PlayerState::is_dead);
+    play.step(92);
+    ASSERT_EQ(burning.health, 100);
+    EXPECT_EQ(common.weapon, Weapon::hand_gun);
+    EXPECT_EQ(burning.weapon, Weapon::flame_thrower);
+    EXPECT_TRUE(burning.flags.has(Character::has_own_animations));
+    EXPECT_EQ(burning.strip_slot, strips) << "or his joints gape";
+}
