@@ -148,10 +148,11 @@ void wrap_heading(const Character& player) {
     else if (player.heading < constants().least_heading) player.heading += constants().whole_turn.value();
 }
 
-/// Who ducks is lower.
+/// Who ducks is lower, until he rises. Some states leave him no box at all.
 void fit_box(const Character& player) {
     if (player.flags.has(Character::may_not_aim | Character::crouches))
         player.size->y = float(constants().above_head + player.joints[Bone::head].y - player.position->y);
+    else if (player.size->x != 0) player.size->y = 178.0f;
     if (constants().lowest_box > player.size->y) player.size->y = 108.0f;
 }
 

@@ -12,6 +12,7 @@
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/map_tables.hpp"
+#include "game/world/sweeps.hpp"
 #include "game/world/zones.hpp"
 #include "tests/support/stage_play.hpp"
 
@@ -385,6 +386,25 @@ TEST(Player, CarriesHealthWeaponAndRoundsToTheNextMap) {
     EXPECT_EQ(her().repeater_rounds, 12);
     play.step(60);
     EXPECT_EQ(her().state, PlayerState::stands);
+}
+
+TEST(Player, IsHitWhereSheIs) {
+    Play play;
+    play.start(yard);
+    const auto is_hit = [](float height) {
+        const Local<Vector> from, to, place;
+        const Local<float> distance;
+        const Point foot = *her().position;
+        *from = {foot.x - 200, foot.y + height, foot.z};
+        *to = {foot.x + 200, foot.y + height, foot.z};
+        return sweep_test_character(player_records[0], from, to, place, 400, distance, 0);
+    };
+    const float head = her().joints[Bone::head].y - her().position->y;
+    EXPECT_TRUE(is_hit(head));
+    play.step(30, {.held = pad_z});
+    EXPECT_FALSE(is_hit(head)) << "she crouches";
+    play.step(40);
+    EXPECT_TRUE(is_hit(head)) << "she stands again";
 }
 
 // --- matches ---------------------------------------------------------------------------------------------------------
