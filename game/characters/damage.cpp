@@ -2,6 +2,7 @@
 
 #include "game/characters/hit_reactions.hpp"
 #include "game/characters/stances.hpp"
+#include "game/enemies/opponent.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
@@ -25,9 +26,7 @@ void take_health(const Character& character, s32 amount) {
     character.health = s8(std::clamp(character.health - amount, 0, 127));
 }
 
-bool match_is_fought() {
-    return match_phase == bout_runs && match_settings->type == last_one_standing;
-}
+bool match_is_fought() { return match_phase == bout_runs && match_settings->type == last_one_standing; }
 
 static bool is_player(s32 number) { return number >= 0 && number < s32(player_scores.count); }
 
@@ -58,7 +57,8 @@ void character_apply_damage(s32 amount, Ptr<Character> at, s32 attacker) {
     character.presence = u16(Body::hit);
     character.hit_timer = u8(30);
     if (player_mode_bits.has(one_player)) {
-        take_health(character, amount);
+        // An opponent's health is elsewhere. Here is what the last shot took: with nothing left no other would hit him.
+        if (character.role != Character::opponent) take_health(character, amount);
     } else if (match_is_fought()) {
         take_health(character, amount);
         if (is_opponent_of(attacker, character)) give_points(attacker, 20 * amount);
@@ -85,8 +85,9 @@ void character_area_kill_check(Ptr<Character> character) {
     if ((zone.flags & Zone::crushes) != Zone::crushes || !zone.object) return;
     constexpr s32 deadly = 127;
     const float bottom = zone.object->record.as<Body>()->position->y;
-    if (character->joints[Bone::head].y > bottom && character->health > 0)
-        character_apply_damage(deadly, character, nobody);
+    if (!(character->joints[Bone::head].y > bottom) || character->health <= 0) return;
+    if (character->role == Character::opponent) opponent_defeat();
+    else character_apply_damage(deadly, character, nobody);
 }
 
 // --- staggering ------------------------------------------------------------------------------------------------------

@@ -1,10 +1,12 @@
 /// Opponents, played on the sample's roof without drawing, against somebody who has learnt how they fight.
 #include "game/camera/camera.hpp"
+#include "game/characters/damage.hpp"
 #include "game/enemies/opponent.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
+#include "game/world/sweeps.hpp"
 #include "game/world/weapons.hpp"
 #include "tests/support/enemy_play.hpp"
 
@@ -215,6 +217,20 @@ TEST_F(Opponents, TakeABlowAndABlastOneAfterTheOther) {
     opponent.phase |= was_struck | was_blown_up;
     play.step(2);
     EXPECT_EQ(opponent_mind->health, 50 - 5 - 20);
+}
+
+TEST_F(Opponents, CanBeShotAfterTheyTouchedSomethingHot) {
+    play.begin(roof);
+    const Character& opponent = play.bring(1);
+    play.step(60);
+    for (int i = 0; i < 20; ++i) character_apply_damage(10, pointer_to(opponent), nobody);
+    play.step(40);
+    const Local<Vector> from, to, place;
+    const Local<float> distance;
+    const Point chest = opponent.joints[Bone::chest];
+    *from = {chest.x - 150, chest.y, chest.z};
+    *to = {chest.x + 150, chest.y, chest.z};
+    EXPECT_TRUE(sweep_test_character(pointer_to(opponent), from, to, place, 300, distance, 0));
 }
 
 TEST_F(Opponents, DieInABeam) {
