@@ -104,11 +104,11 @@ void finish_game(u8 difficulty) {
                      : game_flag_test(second_ending_flag) ? GameRecord::second_ending
                                                           : GameRecord::best_ending);
     game.score += difficulty_bonus_value();
+    game.frames = frame_counter.value();
     if (player_mode_bits.has(gauntlet_mode | one_hit_mode | arsenal_mode)) return;
     const GameRecord& best = best_games[difficulty];
-    if (best.score > game.score || (best.score == game.score && best.frames <= frame_counter)) return;
+    if (best.score > game.score || (best.score == game.score && best.frames <= game.frames)) return;
     copy(best_games + difficulty, game_record);
-    best.frames = frame_counter.value();
 }
 
 s32 best_scores_of(u8 difficulty) {

@@ -1,5 +1,6 @@
 /// A walk through the menus and screens of one player, by presses alone.
 #include "game/menus/menus.hpp"
+#include "game/events/game_flags.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/menus/countdown.hpp"
 #include "game/menus/dialog.hpp"
@@ -7,6 +8,7 @@
 #include "game/menus/menu_screens.hpp"
 #include "game/menus/pause_pages.hpp"
 #include "game/menus/pause_screen.hpp"
+#include "game/menus/results.hpp"
 #include "game/saves/game_records.hpp"
 #include "game/saves/pak_dialogs.hpp"
 #include "game/two_d/fade.hpp"
@@ -119,6 +121,67 @@ TEST_F(MenuWalk, ResultsAndSavedGames) {
     EXPECT_EQ(current_screen, MenuScreen::game_summary);
     look();
     expect_reference_picture(sheet.sheet(), "menu_screens.png");
+}
+
+TEST_F(MenuWalk, StagesAreWorthTheirPoints) {
+    const struct {
+        u16 life_lost, enemies_met, enemies_down, clean_hits, remedies;
+        bool weapons;
+        s32 points;
+    } cases[]{
+        {0, 10, 10, 10, 0, false, 1000}, {1, 10, 10, 10, 0, false, 899}, {299, 0, 0, 0, 1, true, 1},
+        {300, 0, 0, 0, 1, true, 0},      {900, 0, 0, 0, 1, false, 100},  {0, 10, 6, 3, 1, true, 742},
+        {0, 10, 5, 1, 1, true, 613},
+    };
+    play.start(0);
+    const StageProgress& stage = *stage_progress;
+    const s32 best = best_of(1, 3);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.points);
+        stage.difficulty = u8(1);
+        stage.stage = u8(4);
+        stage.life_restored = c.life_lost;
+        stage.kills = c.enemies_down;
+        stage.clean_hits = c.clean_hits;
+        stage.remedies_used = c.remedies;
+        stage.weapons_used = u8(c.weapons);
+        stage.character_shares[0].count = s16(c.enemies_met);
+        game_record->score = 5000;
+        best_scores[best] = u16(0);
+
+        const Ptr<u8> room = menu_screen_items_alloc(Ptr<u8>(0x802788E8), 20);
+        for (const bool is_new : {true, false}) { // who comes back to the screen gets nothing more
+            stage_results_setup(room, is_new);
+            EXPECT_EQ(game_record->score, 5000 + c.points);
+            EXPECT_EQ(best_scores[best], c.points);
+            EXPECT_EQ(starred_items[0] >= 0, c.points >= 1000);
+        }
+    }
+}
+
+/// The game's summary follows the last stage's results, whether or not it was saved in between.
+TEST_F(MenuWalk, OnlyQuickGamesOpenOneHit) {
+    constexpr u32 hour = 30 * 60 * 60;
+    for (const bool quick : {false, true}) {
+        play.start(0);
+        play.step(30);
+        stage_progress->stage = u8(stage_count);
+        stage_progress->difficulty = u8(2);
+        frame_counter = quick ? 5 * hour - 300 : 5 * hour;
+        start_screen_transition(17, s32(MenuScreen::stage_results));
+        wait(80);
+        const u32 frames = frame_counter;
+        EXPECT_EQ(best_games[2].frames, frames);
+        press({pad_a, pad_b}); // read, and not saved
+        wait(80);
+        ASSERT_EQ(game_mode_bits, mode_play | play_is_updated);
+        start_screen_transition(17, s32(MenuScreen::game_summary));
+        wait(80);
+        ASSERT_EQ(current_screen, MenuScreen::game_summary);
+        EXPECT_TRUE(game_flag_test(gauntlet_unlocked));
+        EXPECT_EQ(game_flag_test(one_hit_unlocked), quick);
+        press({pad_a});
+    }
 }
 
 /// What only shows when something is wrong, or rarely: dialogs about paks, the list of their files, the countdown.
