@@ -72,7 +72,6 @@ bool spawn_camera_object(Ptr<ObjectSlot> character) {
 }
 
 void camera_follow_leader(Ptr<ObjectSlot> slot) {
-    constexpr u8 three_players = 4;
     if (!player_mode_bits.has(three_players) || camera_of(slot).view != 3) return;
     const bool by_points = match_is_by_score();
     const auto score = [&](u32 player) {

@@ -63,7 +63,8 @@ void share_normal(std::initializer_list<s32> vertices) {
     for (s32 axis = 0; axis < 3; ++axis) {
         s32 sum = 0;
         for (const s32 vertex : vertices) sum += cloth_vertex_records[u32(vertex)].direction[axis];
-        const s8 mean = s8(sum / s32(vertices.size()));
+        const s32 count = s32(vertices.size());
+        const s8 mean = s8(count == 3 ? sum / 3 : sum >> count / 2); // halves and quarters are rounded down
         for (const s32 vertex : vertices) cloth_vertex_records[u32(vertex)].direction[axis] = mean;
     }
 }

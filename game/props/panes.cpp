@@ -116,10 +116,10 @@ void shatter_prop_update(Ptr<ObjectSlot> slot) {
     const BrokenThing& pane = *pointer;
     const Prop& prop = *pane.prop;
     const bool leaves_frame = prop.flags.has(PropPlacement::becomes_wreck);
-    const u16 message = next_prop_message(prop.key);
     // One that came back broken is at rest, and stays so.
-    if (message == PropMessage::destroy && prop.state == not_broken &&
-        !(prop_memory(prop.memory) & PropMemory::broken)) {
+    const bool is_whole =
+        (prop.state == not_broken || prop.state == was_hit) && !(prop_memory(prop.memory) & PropMemory::broken);
+    if (next_prop_message(prop.key) == PropMessage::destroy && is_whole) {
         prop.state = was_hit;
         pane.hit_points = s8(0);
     } else if (prop.state == was_hit) {

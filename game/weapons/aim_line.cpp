@@ -5,6 +5,7 @@
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/plan_geometry.hpp"
+#include "game/props/prop_kinds.hpp"
 #include "game/world/area_boxes.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/placements.hpp"
@@ -101,8 +102,8 @@ void notice_body(const AimLine& line, const Character& character, const Ray& ray
 
     line.met = AimLine::thing;
     const Prop& thing = *hit.record.as<Prop>();
-    constexpr u8 marker = 0x11;
-    const bool harmless = thing.kind == marker || (thing.kind == 0 && thing.flags.has(PropPlacement::explodes));
+    const bool harmless =
+        thing.kind == PropKind::jar || (thing.kind == PropKind::crate && thing.flags.has(PropPlacement::explodes));
     if (!thing.flags.has(PropPlacement::breaks) || thing.role & door_thing || harmless) return;
     character.intents |= Character::aims_at_thing;
     character.target_distance = ray.distance;

@@ -6,6 +6,7 @@
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
+#include "game/props/prop_kinds.hpp"
 #include "game/weapons/missiles.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/lights.hpp"
@@ -71,11 +72,12 @@ void damage_zone_table_clear() {
 }
 
 bool blast_zone_spawn(float x, float y, float z, s16 area, s16 spared_role, BlastSize size, u8 owner) {
+    const bool in_scene = game_mode_bits.has(mode_event) || event_camera_on;
+    const Ptr<ObjectSlot> slot = in_scene ? Ptr<ObjectSlot>() : object_alloc(13, 4, 32);
+    if (!slot && !in_scene) return false;
     flashing_area = area;
     flash_frame = u8(0);
-    if (game_mode_bits.has(mode_event) || event_camera_on) return false;
-    const Ptr<ObjectSlot> slot = object_alloc(13, 4, 32);
-    if (!slot) return false;
+    if (in_scene) return false;
     slot->role = effect_role;
     slot->enable_bits |= event_is_updated;
     slot->update = callback<blast_zone_update>;
@@ -154,7 +156,7 @@ void area_damage_apply(Ptr<Character> character) {
 void damage_zone_prop_test(Ptr<Breakable> prop) {
     if (prop->state != Prop::whole) return;
     const BlastConstants& constants = *blast_constants;
-    const bool explodes = prop->kind == 0 && prop->flags.has(PropPlacement::explodes);
+    const bool explodes = prop->kind == PropKind::crate && prop->flags.has(PropPlacement::explodes);
     for_blasts_at(*prop->body, {constants.reach_on_props, prop->position->y, constants.height_on_props * prop->size->y},
                   [&](const BlastZone& zone) {
                       // Alone, one of them doesn't set off the next, unless these owners are behind it.

@@ -5,11 +5,12 @@
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
 #include "game/objects/model_drawing.hpp"
-#include "game/upward_calls.hpp"
 #include "game/props/pickups.hpp"
+#include "game/props/prop_kinds.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"
 #include "game/system/pad_input.hpp"
+#include "game/upward_calls.hpp"
 #include "game/versus/match_settings.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/world/areas.hpp"
@@ -65,12 +66,11 @@ bool spawn_charge(Ptr<ObjectSlot> thrower) {
     missile->presence = Body::untouchable;
     missile->hit_points = 1;
     const Prop& thing = *slot->record.as<Prop>();
-    constexpr u8 charge_kind = 35;
-    thing.kind = charge_kind;
+    thing.kind = PropKind::charges;
     thing.flags = PropPlacement::breaks;
     thing.behaviour = PropPlacement::is_trigger;
     thing.memory = 0xFFFF; // the stage doesn't remember it
-    missile->shooter_number = thrower->role;
+    missile->shooter_number = character.number;
     charge->thrower_role = thrower->role;
     constexpr s32 item = 3;
     charge->item = item;

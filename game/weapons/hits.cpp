@@ -6,6 +6,7 @@
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
+#include "game/props/prop_kinds.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/weapons/aim_line.hpp"
@@ -288,7 +289,8 @@ bool damage_thing(const Flight& flight, const Prop& thing) {
     }
     if (thing.behaviour & PropPlacement::is_trigger) {
         thing.user_number = flight.shooter->record.as<Body>()->number;
-        if (!is_one_of(thing.kind, {13, 14, 35})) return true; // charges are among those that break
+        if (!is_one_of(thing.kind, {PropKind::coloured_token, PropKind::caught_token, PropKind::charges}))
+            return true; // charges are among those that break
         --thing.hit_points;
         return false;
     }

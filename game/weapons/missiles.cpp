@@ -29,7 +29,7 @@ Ptr<Character> character_of(Ptr<ObjectSlot> owner) {
 }
 
 u8 blast_owner(const Character& thrower, u8 alone) {
-    return player_mode_bits.has(one_player) ? alone : u8(thrower.role);
+    return player_mode_bits.has(one_player) ? alone : u8(thrower.number);
 }
 
 Ptr<ObjectSlot> missile_alloc(Ptr<ObjectSlot> owner, Missile::Kind kind, ObjectRole role, s16 draw_key,

@@ -102,7 +102,7 @@ bool rocket_launch(Ptr<ObjectSlot> shooter, float x, float y, float z, u32, s16 
 
     rocket->weapon = Weapon::launcher;
     rocket->model = rocket_model;
-    rocket->number = character.number;
+    rocket->number = rocket->shooter_number = character.number;
     rocket->area = character.area;
     rocket->presence = Body::untouchable;
     rocket->hit_points = 1;

@@ -165,7 +165,6 @@ void area_draw(Ptr<ObjectSlot> object) {
 }
 
 void area_overlay_draw(Ptr<ObjectSlot> object) {
-    constexpr u8 three_players = 4;
     const s16 view = view_of(object);
     const bool follows_somebody = player_mode_bits.has(three_players) && view_index == 3;
     if (view != (follows_somebody ? s16(fourth_view_player) : s16(view_index))) return;

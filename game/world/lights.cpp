@@ -3,6 +3,7 @@
 #include "game/game_state.hpp"
 #include "game/graphics/lights.hpp"
 #include "game/math/bearings.hpp"
+#include "game/props/prop_kinds.hpp"
 #include "game/world/character.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/map_tables.hpp"
@@ -118,11 +119,10 @@ static bool glows(const Prop& thing) {
 }
 
 static Colour glow(const Prop& thing, Colour base) {
-    constexpr u8 charges = 35;
     constexpr s32 laid_charge = 3;
-    const Colour full = thing.kind == charges && thing.pickup == laid_charge ? Colour{180, 40, 40}
-                        : player_with_lamp()                                 ? Colour{240, 250, 255}
-                                                                             : Colour{180, 170, 170};
+    const Colour full = thing.kind == PropKind::charges && thing.pickup == laid_charge ? Colour{180, 40, 40}
+                        : player_with_lamp()                                           ? Colour{240, 250, 255}
+                                                                                       : Colour{180, 170, 170};
     const s32 frame = frame_counter & 15;
     const s32 eighths = frame < 8 ? frame : 15 - frame;
     const auto between = [eighths](u8 from, u8 to) { return u8(from + (eighths * (to - from) >> 3)); };

@@ -295,12 +295,23 @@ TEST_F(Effects, CoatTailsHangOnTheirThreads) {
     stand({5000, 94, 4800});
     ASSERT_TRUE(cloth_flap_spawn(wearer));
     const auto length = [](u32 a, u32 b) { return distance_between(cloth_points[a], cloth_points[b]); };
+    // How a corner would look without the others at its place: across the triangle of these three.
+    const auto normal = [](u32 a, u32 b, u32 c) {
+        const Point p = cloth_points[a], q = cloth_points[b], r = cloth_points[c];
+        const Point u{q.x - p.x, q.y - p.y, q.z - p.z}, v{r.x - q.x, r.y - q.y, r.z - q.z};
+        const Point n{u.y * v.z - u.z * v.y, u.z * v.x - u.x * v.z, u.x * v.y - u.y * v.x};
+        const double scale = cloth_constants->normal_length / distance_between({}, n);
+        return std::array{s32(n.x * scale), s32(n.y * scale), s32(n.z * scale)};
+    };
     for (int frame = 0; frame < 60; ++frame) {
-        if (frame < 20) stand({5000, 94, 4800 + 11 * float(frame)}); // he runs
+        if (frame < 20) stand({5000 + 5 * float(frame), 94, 4800 + 11 * float(frame)}); // he runs
         step();
         EXPECT_NEAR(length(0, 1), 28, 0.1);
         EXPECT_NEAR(length(8, 9), 35, 0.1);
         EXPECT_NEAR(length(15, 14), 35, 0.1);
+        const auto left = normal(1, 0, 3), right = normal(7, 6, 5);
+        for (const u32 axis : {0u, 1u, 2u})
+            EXPECT_EQ(s32(cloth_vertex_records[2].direction[s32(axis)]), (left[axis] + right[axis]) >> 1);
         if (frame == 19) {
             EXPECT_LT(cloth_points[8].z, cloth_points[1].z - 15); // they fly behind him
         }

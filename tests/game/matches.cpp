@@ -9,6 +9,9 @@
 #include "game/versus/match_display.hpp"
 #include "game/versus/rules.hpp"
 #include "game/versus/tokens.hpp"
+#include "game/weapons/aim_line.hpp"
+#include "game/weapons/charges.hpp"
+#include "game/weapons/rockets.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/things.hpp"
 #include "tests/support/game_screen.hpp"
@@ -142,6 +145,30 @@ TEST_F(Match, IsWonByTheRulesAndByTime) {
 }
 
 // --- what follows ----------------------------------------------------------------------------------------------------
+
+TEST_F(Match, BlastsBringPointsToWhoeverSetThemOff) {
+    const auto lay_charge = [](Ptr<ObjectSlot> thrower, Point at) {
+        thrower->record.as<Character>()->joints[Bone::right_hand] = at;
+        return spawn_charge(thrower);
+    };
+    const auto fire_rocket = [](Ptr<ObjectSlot> thrower, Point at) {
+        *aim_line_records[u32(thrower->record.as<Body>()->number)]->end = {at.x, 0, at.z + 1};
+        return rocket_launch(thrower, at.x, 150, at.z, 0, thrower->record.as<Body>()->number);
+    };
+    for (const auto& set_off : {std::function(lay_charge), std::function(fire_rocket)}) {
+        for (const u32 thrower : {0u, 1u}) {
+            play.begin(2, last_one_standing);
+            const Character& victim = *player_records[1 - thrower];
+            player_scores[0] = player_scores[1] = 0;
+            ASSERT_TRUE(set_off(player_records[thrower]->slot, *victim.position));
+            play.step(3);
+            play.press(thrower, pad_down);
+            ASSERT_TRUE(play.within(30, [&] { return victim.health < 100; }));
+            EXPECT_GT(player_scores[thrower], 0);
+            EXPECT_EQ(player_scores[1 - thrower], 0);
+        }
+    }
+}
 
 TEST_F(Match, GoesOnWithTheNextCharacters) {
     play.begin(2, MatchSettings::teams_of_three);

@@ -10,6 +10,7 @@
 #include "game/weapons/seeking_shots.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
+#include "game/world/lights.hpp"
 #include "game/world/noises.hpp"
 
 #include "tests/game/shooting_range.hpp"
@@ -72,11 +73,15 @@ TEST_F(Missiles, MoreBlastsThanZones) {
     for (int i = 0; i < 20; ++i) made += spawn_large_blast(5000, 0, 5000, 0, 0, 1);
     EXPECT_EQ(made, 15); // as many as the pool has records
     EXPECT_EQ(zones(), 15u);
+    flashing_area = s16(-1);
+    spawn_large_blast(5000, 0, 5000, 0, 0, 1);
+    EXPECT_EQ(flashing_area, -1);
     while (step<blast_zone_update>()) {
     }
     EXPECT_EQ(zones(), 0u);
     game_mode_bits |= mode_event;
     EXPECT_FALSE(spawn_large_blast(5000, 0, 5000, 0, 0, 1)); // nothing goes off in scenes
+    EXPECT_EQ(flashing_area, 0);                             // but one sees its light
 }
 
 // --- rockets and seeking shots ---------------------------------------------------------------------------------------

@@ -171,6 +171,20 @@ TEST_F(PropsInPlay, PanesLeaveNothingOrTheirFrame) {
     }
 }
 
+TEST_F(PropsInPlay, PanesHearMessagesWhileTheyAreHit) {
+    start(0);
+    const auto placed = placement(PropKind::pane, {player().position->x, 0, player().position->z + 300}, {60, 160, 5},
+                                  0x50, cartridge::PropModel::pane);
+    placed->hit_points = u16(5);
+    ASSERT_TRUE(shatter_prop_spawn(placed, own_memory, 150));
+    const Prop& pane = *all(callback<shatter_prop_update>).back()->record.as<Prop>();
+    ASSERT_EQ(pane.number, 150);
+    pane.state = was_hit;
+    tell(0x50, PropMessage::destroy);
+    step(3);
+    EXPECT_EQ(pane.state, pieces_fly);
+}
+
 TEST_F(PropsInPlay, LiftsGoTheirWayAndStayAboveTheFloor) {
     start(52);
     const Prop& lift = the_lift();
