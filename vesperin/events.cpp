@@ -108,7 +108,7 @@ static void run_graphics(renderer::WindowHandle window, std::promise<SetupResult
 
 // --- signal processor ------------------------------------------------------------------------------------------------
 
-static void run_tasks() {
+static void task_thread_func() {
     platform::set_thread_name("SP Task Thread");
     set_native_thread_priority(1);
     platform::make_thread_realtime(); // its tasks are short, and the game's sound waits for them
@@ -204,7 +204,7 @@ void init_events(renderer::WindowHandle window) {
     std::promise<SetupResult> ready;
     std::future<SetupResult> result = ready.get_future();
     events.graphics_thread = std::thread(run_graphics, window, std::move(ready));
-    events.task_thread = std::thread(run_tasks);
+    events.task_thread = std::thread(task_thread_func);
 
     if (const SetupResult failure = result.get(); failure != SetupResult::success) {
         const std::string error = startup_error(failure);

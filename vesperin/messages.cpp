@@ -30,7 +30,7 @@ std::array<bool, 7> requeue_by_source{};
 
 // --- queues, only touched by the guest thread whose turn it is -------------------------------------------------------
 
-bool push(Ptr<GuestMessageQueue> queue, u32 message, bool jam, bool may_block) {
+bool mesg_queue_push(Ptr<GuestMessageQueue> queue, u32 message, bool jam, bool may_block) {
     while (queue->count >= queue->capacity) {
         if (!may_block) return false;
         block_on(queue->senders);
@@ -43,7 +43,7 @@ bool push(Ptr<GuestMessageQueue> queue, u32 message, bool jam, bool may_block) {
     return true;
 }
 
-bool pop(Ptr<GuestMessageQueue> queue, Ptr<u32> message, bool may_block) {
+bool mesg_queue_pop(Ptr<GuestMessageQueue> queue, Ptr<u32> message, bool may_block) {
     while (queue->count == 0) {
         if (!may_block) return false;
         block_on(queue->receivers);
@@ -63,11 +63,13 @@ void end_if_quitting() {
 }
 
 /// False when the message is to be offered again.
-bool deliver(const ExternalMessage& m) { return !m.queue || push(m.queue, m.message, m.jam, false) || !m.requeue; }
+bool deliver(const ExternalMessage& m) {
+    return !m.queue || mesg_queue_push(m.queue, m.message, m.jam, false) || !m.requeue;
+}
 
 bool has_untried() { return external.pending.size() > external.in_vain; }
 
-void deliver_all() {
+void dequeue_external_messages() {
     end_if_quitting();
     std::vector<ExternalMessage> messages;
     {
@@ -97,8 +99,8 @@ s32 send(Ptr<GuestMessageQueue> queue, u32 message, bool jam, s32 flags) {
         enqueue_external_message(queue, message, jam, false);
         return 0;
     }
-    deliver_all();
-    const bool sent = push(queue, message, jam, flags == block);
+    dequeue_external_messages();
+    const bool sent = mesg_queue_push(queue, message, jam, flags == block);
     check_running_queue();
     return sent ? 0 : -1;
 }
@@ -119,8 +121,8 @@ s32 send_message(Ptr<GuestMessageQueue> queue, u32 message, s32 flags) { return 
 s32 jam_message(Ptr<GuestMessageQueue> queue, u32 message, s32 flags) { return send(queue, message, true, flags); }
 
 s32 recv_message(Ptr<GuestMessageQueue> queue, Ptr<u32> message, s32 flags) {
-    deliver_all();
-    const bool received = pop(queue, message, flags == block);
+    dequeue_external_messages();
+    const bool received = mesg_queue_pop(queue, message, flags == block);
     check_running_queue();
     return received ? 0 : -1;
 }

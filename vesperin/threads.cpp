@@ -38,7 +38,7 @@ Ptr<OSThread> or_self(Ptr<OSThread> thread) { return thread ? thread : self.thre
 constexpr ThreadList run_queue(0xFFFFFFFF);
 Ptr<OSThread> first_ready;
 
-Ptr<OSThread> first(ThreadList list) { return list == run_queue ? first_ready : Ptr<OSThread>(*list); }
+Ptr<OSThread> thread_queue_peek(ThreadList list) { return list == run_queue ? first_ready : Ptr<OSThread>(*list); }
 
 /// Lets the one before it on the list, or the list itself, name the thread as the next one.
 void link(ThreadList list, Ptr<OSThread> previous, Ptr<OSThread> thread) {
@@ -48,26 +48,33 @@ void link(ThreadList list, Ptr<OSThread> previous, Ptr<OSThread> thread) {
 }
 
 /// A thread gets in front of others of its priority.
-void insert(ThreadList list, Ptr<OSThread> thread) {
-    Ptr<OSThread> previous, next = first(list);
+void thread_queue_insert(ThreadList list, Ptr<OSThread> thread) {
+    Ptr<OSThread> previous, next = thread_queue_peek(list);
     while (next && next->priority > thread->priority) previous = std::exchange(next, next->next);
     thread->next = next;
     thread->list = list;
     link(list, previous, thread);
 }
 
-void remove(Ptr<OSThread> thread) {
+void thread_queue_remove(Ptr<OSThread> thread) {
     const ThreadList list = thread->list;
     if (!list) return;
-    Ptr<OSThread> previous, next = first(list);
+    Ptr<OSThread> previous, next = thread_queue_peek(list);
     while (next && next != thread) previous = std::exchange(next, next->next);
     if (next) link(list, previous, thread->next);
     thread->list = null;
 }
 
-void make_ready(Ptr<OSThread> thread) {
+/// Takes the first one off, if there is one.
+Ptr<OSThread> thread_queue_pop(ThreadList list) {
+    const Ptr<OSThread> thread = thread_queue_peek(list);
+    if (thread) thread_queue_remove(thread);
+    return thread;
+}
+
+void schedule_thread(Ptr<OSThread> thread) {
     thread->state = 1;
-    insert(run_queue, thread);
+    thread_queue_insert(run_queue, thread);
 }
 
 // --- taking turns ----------------------------------------------------------------------------------------------------
@@ -76,15 +83,20 @@ void make_ready(Ptr<OSThread> thread) {
 void give_turn(Ptr<OSThread> thread) { thread->context.value()->turn.signal(); }
 
 void run_next_thread() {
-    const Ptr<OSThread> next = first_ready;
+    const Ptr<OSThread> next = thread_queue_pop(run_queue);
     if (!next) throw std::runtime_error("No threads left to run!\n");
-    remove(next);
     give_turn(next);
 }
 
-void wait_for_turn() {
+void wait_for_resumed() {
     self.context->turn.wait();
     if (self.context->destroyed || quitting()) throw thread_terminated();
+}
+
+void swap_to_thread(Ptr<OSThread> next) {
+    schedule_thread(self.thread);
+    give_turn(next);
+    wait_for_resumed();
 }
 
 // --- host threads ----------------------------------------------------------------------------------------------------
@@ -111,7 +123,7 @@ void thread_entry(Ptr<OSThread> thread, u32 entry, u32 argument, UltraThreadCont
     platform::stay_on_core(shared_core);
     context->initialised.signal();
     try {
-        wait_for_turn();
+        wait_for_resumed();
         runtime().run_thread_function(entry, thread->stack, argument);
     } catch (const thread_terminated&) {
     }
@@ -164,7 +176,7 @@ void create_thread(Ptr<OSThread> thread, s32 id, u32 entry, u32 argument, u32 st
 void start_thread(Ptr<OSThread> thread) {
     if (!thread->context || thread->list || thread == self.thread) return; // ended, ready, blocked or running
     if (self.thread) {
-        make_ready(thread);
+        schedule_thread(thread);
         check_running_queue();
     } else {
         thread->state = 1;
@@ -175,12 +187,12 @@ void start_thread(Ptr<OSThread> thread) {
 void stop_thread(Ptr<OSThread> thread) {
     if (or_self(thread) != self.thread) return;
     run_next_thread();
-    wait_for_turn();
+    wait_for_resumed();
 }
 
 void destroy_thread(Ptr<OSThread> thread) {
     if (or_self(thread) == self.thread) throw thread_terminated();
-    remove(thread);
+    thread_queue_remove(thread);
     if (UltraThreadContext* const context = thread->context) {
         thread->context = nullptr;
         context->destroyed = true;
@@ -193,8 +205,8 @@ void set_thread_priority(Ptr<OSThread> thread, s32 priority) {
     if (thread->priority == priority) return;
     thread->priority = priority;
     if (const ThreadList list = thread->list) {
-        remove(thread);
-        insert(list, thread);
+        thread_queue_remove(thread);
+        thread_queue_insert(list, thread);
     }
     check_running_queue();
 }
@@ -220,24 +232,17 @@ void yield_self() {
 
 void check_running_queue() {
     if (!self.thread || !first_ready || first_ready->priority <= self.thread->priority) return;
-    const Ptr<OSThread> next = first_ready;
-    remove(next);
-    make_ready(self.thread);
-    give_turn(next);
-    wait_for_turn();
+    swap_to_thread(thread_queue_pop(run_queue));
 }
 
 void block_on(ThreadList list) {
-    insert(list, self.thread);
+    thread_queue_insert(list, self.thread);
     run_next_thread();
-    wait_for_turn();
+    wait_for_resumed();
 }
 
 void wake_first(ThreadList list) {
-    const Ptr<OSThread> thread = first(list);
-    if (!thread) return;
-    remove(thread);
-    make_ready(thread);
+    if (const Ptr<OSThread> thread = thread_queue_pop(list)) schedule_thread(thread);
 }
 
 bool is_game_thread() { return self.is_game_thread; }

@@ -82,6 +82,33 @@ TEST_F(StreamCommands, SetWhatNotesAreLike) {
     }
 }
 
+TEST_F(StreamCommands, VelocitiesComeWithTheNotesOrStay) {
+    constexpr u8 note = 60, rest = 96, length = 4;
+    const struct {
+        const char* name;
+        bool follows;
+        std::vector<u8> bytes;
+        u8 velocity, default_velocity;
+    } cases[]{{"a note's own", true, {note, 50, length}, 50, 70},
+              {"a rest's own doesn't count", true, {rest, 50, length}, 30, 70},
+              {"a note's own for all that follow", true, {note, 0x80 | 50, length}, 50, 50},
+              {"a rest's own for all that follow", true, {rest, 0x80 | 50, length}, 30, 50},
+              {"a note with that of all", false, {note, length}, 70, 70},
+              {"a rest, through which the note before sounds on", false, {rest, length}, 70, 70}};
+    for (const auto& c : cases) {
+        first().velocity = 30;
+        first().default_velocity = 70;
+        first().velocity_follows = c.follows;
+        first().notes = stream;
+        write_bytes(stream.address, c.bytes);
+        take_note(first());
+        EXPECT_EQ(first().velocity, c.velocity) << c.name;
+        EXPECT_EQ(first().default_velocity, c.default_velocity) << c.name;
+        EXPECT_EQ(first().velocity_follows, c.follows && c.default_velocity == 70) << c.name;
+        EXPECT_EQ(first().notes.value(), stream + s32(c.bytes.size())) << c.name;
+    }
+}
+
 TEST_F(StreamCommands, TempoIsTheWholeSongsOrTheEffectsOwn) {
     Channel& other = sound_driver->channels[0];
     other.song = song;

@@ -195,16 +195,16 @@ bool run_command(SoundChannel& channel) {
 u8 take_note(SoundChannel& channel) {
     StreamReader reader{channel.notes};
     const u8 note = reader.byte();
-    u8 velocity = channel.default_velocity;
     if (channel.velocity_follows) {
-        const u8 byte = reader.byte();
-        velocity = byte & 0x7F;
+        const u8 byte = reader.byte(), velocity = byte & 0x7F;
         if (byte & 0x80) {
             channel.velocity_follows = false;
             channel.default_velocity = velocity;
         }
+        if (note != rest) channel.velocity = velocity;
+    } else {
+        channel.velocity = channel.default_velocity.value();
     }
-    if (note != rest) channel.velocity = velocity;
 
     const bool has_length = channel.fixed_length == 0 || channel.length_follows;
     channel.note_length = has_length ? reader.number() : channel.fixed_length.value();

@@ -103,7 +103,7 @@ static constexpr DXGI_FORMAT formats[] = {
 static_assert(std::size(formats) == size_t(RenderFormat::BC7_UNORM_SRGB) + 1);
 
 DXGI_FORMAT formatToD3D12(RenderFormat format) {
-    return size_t(format) < std::size(formats) ? formats[size_t(format)] : DXGI_FORMAT_UNKNOWN;
+    return size_t(format) < std::size(formats) ? formats[size_t(format)] : DXGI_FORMAT(-1); // which is refused
 }
 
 DXGI_FORMAT readFormatToD3D12(RenderFormat format) {

@@ -196,6 +196,12 @@ TEST_F(D3D12, StatesOfBuffers) {
         EXPECT_EQ(bufferStates(stages, access, desc), states) << "case " << &stages - &cases[0].stages;
 }
 
+TEST(D3D12Formats, EndWithTheLastOne) {
+    EXPECT_EQ(formatToD3D12(RenderFormat::UNKNOWN), DXGI_FORMAT_UNKNOWN);
+    EXPECT_EQ(formatToD3D12(RenderFormat::BC7_UNORM_SRGB), DXGI_FORMAT_BC7_UNORM_SRGB);
+    EXPECT_EQ(formatToD3D12(RenderFormat(74)), DXGI_FORMAT(-1)) << "no format at all, unlike the unknown one";
+}
+
 TEST_F(D3D12, BarriersOnlyTellWhatChanges) {
     const auto plain = device->createBuffer({.size = 16});
     const auto written = device->createBuffer({.size = 16, .flags = RenderBufferFlags::UNORDERED_ACCESS});
