@@ -189,39 +189,39 @@ void say(u8 entry, s32 page) {
     text_page_setup(entry, page, frames);
 }
 
-/// Counts what he takes. False when he can't carry more of it.
-bool put_into_bag(const Character& player, s32 item) {
+/// How much of an item still goes into his bag.
+u8 room_for(s32 item) {
     constexpr s32 bags = 13;
-    const Reference<u8> count = carried(item - 1);
-    const auto fill = [&](bool has_room, s32 page, u8 added) {
-        if (has_room) count += added;
-        else if (!has_endless_rounds()) return say(carries_enough, page), false;
-        return true;
-    };
+    const u8 count = carried(item - 1);
     switch (item) {
-    case 1: return fill(carried(bags) > count, 0, 1);
+    case 1: return carried(bags) > count;
     case 2: {
         const u8 room = u8(8 * carried(bags));
-        return fill(room > count, 1, std::min<u8>(8, u8(room - count)));
+        return room > count ? std::min<u8>(8, u8(room - count)) : u8(0);
     }
-    case 3:
+    case 5: return u8(full_quiet_gun - count);
+    case 6: return count == 0;
+    case 12: return u8(full_launcher - count);
+    default: return 1;
+    }
+}
+
+/// False, and he says why, when an item is no use to him.
+bool needs(const Character& player, s32 item) {
+    constexpr s32 remedy = 3, only_one = 6;
+    if (item == remedy) {
         if (player.health == 100) return say(found_items, 66), false;
         player.phase = u8(takes_remedy);
         return true;
-    case 5: return fill(count != full_quiet_gun, 6, u8(full_quiet_gun - count));
-    case 6:
-        if (count != 0) return say(carries_enough, 7), false;
-        count = u8(1);
-        return true;
-    case 12: return fill(count != full_launcher, 5, u8(full_launcher - count));
-    case 13: player.hand_gun_rounds = u8(14); return true;
-    default: ++count; return true;
     }
+    if (room_for(item) != 0 || (item != only_one && has_endless_rounds())) return true;
+    constexpr u8 pages[]{0, 0, 1, 0, 0, 6, 7, 0, 0, 0, 0, 0, 5}; // by item
+    return say(carries_enough, pages[item]), false;
 }
 
 bool take_thing(const Character& player, const Offer& offer) {
     if (!offer || player.flags.has(Character::at_wall)) return false;
-    if (!put_into_bag(player, offer.item)) return true;
+    if (!needs(player, offer.item)) return true;
 
     const Prop& thing = *offer.thing->record.as<Prop>();
     const TakingConstants& constants = *taking_constants;
@@ -318,6 +318,13 @@ void character_update_main(Ptr<ObjectSlot> slot) {
         open_door(player) || use_thing(player) || take_thing(player, offer) || strike(player) || leave_wall(player) ||
             lean_at_wall(player) || (roll(player), true);
     }
+}
+
+void put_into_bag(const Character& player, s32 item) {
+    constexpr s32 remedy = 3, magazine = 13;
+    if (item == remedy) return; // it is used at once
+    if (item == magazine) player.hand_gun_rounds = u8(14);
+    else carried(item - 1) += room_for(item);
 }
 
 bool character_map_exit_trigger(Ptr<Character> player) {

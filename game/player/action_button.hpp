@@ -15,6 +15,9 @@ GUEST_ROUTINE(0x800A8ED0, character_update_main);
 /// What the button would use now, for the display; null is nothing.
 inline constexpr GlobalArray<0x801CC6F8, Ptr<Body>, 4> usable_things;
 
+/// Counts an item that he has in his hand now: who is hit while he reaches for it takes nothing.
+void put_into_bag(const Character& player, s32 item);
+
 /// Has the next map begin when he stands on an exit. Always true.
 bool character_map_exit_trigger(Ptr<Character> player);
 GUEST_ROUTINE(0x800A8C24, character_map_exit_trigger);

@@ -3,6 +3,7 @@
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
 #include "game/objects/model_drawing.hpp"
+#include "game/player/action_button.hpp"
 #include "game/player/reloading.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
@@ -101,6 +102,7 @@ bool pickup_interaction_step(Ptr<ObjectSlot> slot, Ptr<Character> player, s32 it
             thing.state = is_in_hand;
             thing.hit_points = 0;
             thing.presence = Body::gone;
+            put_into_bag(*player, item);
             if (player_mode_bits.has(one_player)) start_screen_transition(item_screen, u8(kind));
         }
         break;
@@ -179,6 +181,7 @@ bool prop_exit_trigger(Ptr<ObjectSlot> slot, Ptr<Character> player, s32 item, s3
             saved_prop_change(thing.memory, 0, 0);
             thing.state = is_in_hand;
             thing.presence = Body::gone;
+            put_into_bag(*player, item);
             start_screen_transition(item_screen, page);
         }
         return false;

@@ -9,6 +9,8 @@
 #include "game/player/reloading.hpp"
 #include "game/player/states.hpp"
 #include "game/player/targets.hpp"
+#include "game/props/pickups.hpp"
+#include "game/stage/progress.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/weapons/hand/casings.hpp"
 #include "game/weapons/hand/muzzle_flash.hpp"
@@ -198,6 +200,27 @@ TEST(PlayerActions, HealHerself) {
         EXPECT_EQ(her().health, healed);
         EXPECT_EQ(stage_progress->life_restored, healed - health);
         EXPECT_EQ(stage_progress->remedies_used, health < 100);
+    }
+}
+
+TEST(PlayerActions, TakeNothingWhenTheyAreHitMeanwhile) {
+    Play play;
+    play.start_at(training, {4600, 0, 4600}, 0);
+    const Local<Vector> place;
+    *place = {4600, 0, 4660};
+    constexpr s16 magazine = 0; // of the repeater
+    ASSERT_TRUE(spawn_pickup_object(place, her().area, magazine));
+    const Reference<u8> magazines = carried(StageProgress::shots_of_weapon_1);
+    carried(13) = u8(9);
+    magazines = u8(2);
+    for (const bool is_hit : {true, false}) {
+        play.step(2);
+        play.step(1, act);
+        EXPECT_EQ(her().state, PlayerState::picks_up);
+        play.step(5);
+        if (is_hit) her().damage = u8(8);
+        EXPECT_TRUE(play.comes_to(PlayerState::stands));
+        EXPECT_EQ(magazines, is_hit ? 2 : 3);
     }
 }
 
