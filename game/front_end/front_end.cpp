@@ -9,8 +9,6 @@
 #include "game/menus/dialog.hpp"
 #include "game/menus/menu_controls.hpp"
 #include "game/objects/screen_record.hpp"
-#include "game/upward_calls.hpp"
-#include "game/versus/match.hpp"
 #include "game/player/stick.hpp"
 #include "game/saves/note_list.hpp"
 #include "game/saves/pak_dialogs.hpp"
@@ -24,6 +22,8 @@
 #include "game/system/archives.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/text.hpp"
+#include "game/upward_calls.hpp"
+#include "game/versus/match.hpp"
 #include "game/versus/match_settings.hpp"
 
 namespace game {
@@ -55,6 +55,29 @@ void say_that_it_worked(PakPage page) {
 
 // --- new games -------------------------------------------------------------------------------------------------------
 
+constexpr u8 special_modes = one_hit_mode | arsenal_mode;
+
+void prepare_new_game(u8 special_mode) {
+    frames_before_stage = 0;
+    new_game_reset();
+    set_play_mode(1);
+    player_mode_bits |= special_mode;
+    const auto& difficulty = stage_progress->difficulty;
+    difficulty = options->difficulty;
+    if (special_mode == one_hit_mode) {
+        difficulty = 2;
+    } else if (special_mode == arsenal_mode) {
+        const auto& items = stage_progress->items;
+        items[StageProgress::shots_of_weapon_1] = 20;
+        items[StageProgress::shots_of_weapon_2] = 20;
+        items[StageProgress::shots_of_weapon_20] = 7;
+        items[StageProgress::shots_of_weapon_3] = 4;
+        difficulty = options->arsenal_difficulty;
+    }
+    if (difficulty == 0) stage_progress->items[StageProgress::large_magazine] = 1;
+    restarting = false;
+}
+
 void begin_first_stage() {
     options->last_slot = u8(0);
     leave_screen(0, 1);
@@ -64,37 +87,19 @@ enum class Saved { none, some, unreadable };
 
 /// Whether the pak has a game of the chosen kind.
 Saved look_for_saved_game() {
-    constexpr u8 kinds = one_hit_mode | arsenal_mode;
     pak_probe_channel(save_pak);
     if (!pak_read_slots(save_pak)) return Saved::unreadable;
     for (s32 i = 0; i < save_slot_count; ++i) {
         const SaveSlot& slot = save_slots[i];
-        if (slot.frames != 0 && (slot.player_mode & kinds) == (player_mode_bits & kinds)) return Saved::some;
+        if (slot.frames != 0 && ((slot.player_mode ^ player_mode_bits) & special_modes) == 0) return Saved::some;
     }
     return Saved::none;
 }
 
 void begin_new_game(State state) {
-    frames_before_stage = 0;
-    new_game_reset();
-    set_play_mode(1);
-    const auto& difficulty = stage_progress->difficulty;
-    difficulty = options->difficulty;
-    if (state == State::one_hit_game) {
-        difficulty = 2;
-        player_mode_bits |= one_hit_mode;
-    } else if (state == State::arsenal_game) {
-        const auto& items = stage_progress->items;
-        items[StageProgress::shots_of_weapon_1] = 20;
-        items[StageProgress::shots_of_weapon_2] = 20;
-        items[StageProgress::shots_of_weapon_20] = 7;
-        items[StageProgress::shots_of_weapon_3] = 4;
-        player_mode_bits |= arsenal_mode;
-        difficulty = options->arsenal_difficulty;
-    }
-    if (difficulty == 0) stage_progress->items[StageProgress::large_magazine] = 1;
-    restarting = false;
-
+    prepare_new_game(state == State::one_hit_game   ? u8(one_hit_mode)
+                     : state == State::arsenal_game ? u8(arsenal_mode)
+                                                    : u8(0));
     if (save_pak == no_pak || look_for_saved_game() == Saved::none) begin_first_stage();
     else front_end->state = State::continue_menu;
     front_end_menu->cursor = 0;
@@ -254,9 +259,13 @@ void show_continue_menu() {
     if (pressed == pad_b) return go_back_to(State::main_menu, new_game_entry);
     if (!choose(pressed, continue_menu_entries.count - 1)) return;
 
-    if (front_end_menu->cursor == 1) return begin_first_stage();
+    const auto begin_anew = [] { // a won game may have been looked at before
+        prepare_new_game(player_mode_bits & special_modes);
+        begin_first_stage();
+    };
+    if (front_end_menu->cursor == 1) return begin_anew();
     switch (look_for_saved_game()) {
-    case Saved::none: return begin_first_stage();
+    case Saved::none: return begin_anew();
     case Saved::some: return front_end_request_state(State::continue_game, false);
     case Saved::unreadable: break;
     }

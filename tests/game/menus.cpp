@@ -184,6 +184,40 @@ TEST_F(MenuWalk, OnlyQuickGamesOpenOneHit) {
     }
 }
 
+/// Who looks at a game that he has won, and then begins anew after all, has what such a game begins with.
+TEST_F(MenuWalk, WonGamesLeaveTheNextOneWhole) {
+    play.start(63);
+    pak_probe_all();
+    ASSERT_EQ(ensure_save_file(0), SaveFile::was_made);
+    stage_progress->stage = u8(stage_count);
+    frame_counter = 100'000;
+    player_mode_bits = u8(one_player | arsenal_mode);
+    ASSERT_TRUE(pak_write_slot(0, 0));
+
+    game_mode_request = enter_title;
+    title_setup();
+    front_end_enter_state(FrontEndState::arsenal_game);
+    wait(60);
+    ASSERT_EQ(front_end->state, FrontEndState::continue_menu);
+    press({pad_a});
+    wait(100);
+    ASSERT_EQ(current_screen, MenuScreen::load);
+    press({pad_a});
+    wait(60);
+    ASSERT_EQ(current_screen, MenuScreen::game_summary);
+    press({pad_a});
+    wait(60);
+    ASSERT_EQ(current_screen, MenuScreen::load);
+    press({pad_b});
+    wait(100);
+    ASSERT_EQ(screen_depth, 0);
+    ASSERT_EQ(front_end->state, FrontEndState::continue_menu);
+    press({pad_down, pad_a});
+    EXPECT_TRUE(player_mode_bits.has(arsenal_mode));
+    EXPECT_EQ(stage_progress->items[StageProgress::shots_of_weapon_1], 20);
+    EXPECT_EQ(frames_before_stage, 0u);
+}
+
 /// What only shows when something is wrong, or rarely: dialogs about paks, the list of their files, the countdown.
 TEST_F(MenuWalk, ScreensThatAreSeldomSeen) {
     constexpr PakPage pages[]{pak_failed,          pak_is_damaged,     no_pak_there,       no_room_on_pak,
