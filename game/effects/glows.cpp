@@ -212,7 +212,7 @@ void pulse_draw(Ptr<ObjectSlot> slot) {
     constexpr TileAxis edge{mirrored, 5};
     const SpriteEffect& pulse = effect_of(slot);
     const s32 image = std::clamp<s32>(pulse.counter, 0, 15);
-    append(main_gfx_pointer, {load_matrix(effect_matrix(pulse)), pipe_sync()});
+    append(main_gfx_pointer, {load_matrix(effect_matrix_scaled_again(pulse)), pipe_sync()});
     load_images(pulse_images[u32(image)], pulse_images[u32(std::min(image + 1, 15))], {grey, bits_4, edge, edge});
     append(main_gfx_pointer, {primitive_colour(0xFFFFFF00 | u32(pulse.timer % 3 * 85), 255),
                               environment_colour(0x3264FFFF), call(pulse.model)});

@@ -129,8 +129,10 @@ void step_ripple_draw(Ptr<ObjectSlot> slot) {
 // --- shots -----------------------------------------------------------------------------------------------------------
 
 bool spawn_splash_ripple(Ptr<Vector> place) {
-    return bool(spawn({place->x, water_height, place->z}, {0.5f, 0.5f, 0.5f}, left_foot, callback<splash_ripple_update>,
-                      callback<splash_ripple_draw>));
+    const Ptr<ObjectSlot> slot = spawn({place->x, water_height, place->z}, {0.5f, 0.5f, 0.5f}, left_foot,
+                                       callback<splash_ripple_update>, callback<splash_ripple_draw>);
+    if (slot) effect_of(slot).timer = -1; // it is updated before it is first drawn
+    return bool(slot);
 }
 
 /// Nobody has to see it, or it would never end.

@@ -57,6 +57,7 @@ void face_viewer(Point place, const Facing& facing) {
     if (facing.tilts) second_matrix_rotate_x(atan2_f32(plan_distance(place, eye), eye.y - place.y) - quarter_turn);
 }
 
+static void scale_second_matrix(const Vector& scale) { second_matrix_compose(scale.x, scale.y, scale.z); }
 static Ptr<FixedMatrix> matrix_of_view(const SpriteEffect& sprite) {
     const Ptr<FixedMatrix> matrix = pointer_to(sprite.view_matrices[view_index & 3]);
     matrix_to_fixed(second_matrix, matrix);
@@ -69,7 +70,12 @@ Ptr<FixedMatrix> effect_matrix(const SpriteEffect& sprite) {
 Ptr<FixedMatrix> effect_matrix(const SpriteEffect& sprite, const Facing& facing) {
     matrix_copy(second_matrix, sprite.matrix);
     face_viewer(*sprite.position, facing);
-    if (facing.scales) second_matrix_compose(sprite.scale->x, sprite.scale->y, sprite.scale->z);
+    if (facing.scales) scale_second_matrix(*sprite.scale);
+    return matrix_of_view(sprite);
+}
+Ptr<FixedMatrix> effect_matrix_scaled_again(const SpriteEffect& sprite) {
+    matrix_copy(second_matrix, sprite.matrix);
+    scale_second_matrix(*sprite.scale);
     return matrix_of_view(sprite);
 }
 

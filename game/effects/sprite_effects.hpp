@@ -66,6 +66,7 @@ void face_viewer(Point place, const Facing& facing);
 /// The sprite's matrix for the present view: as it was placed, or turned.
 Ptr<FixedMatrix> effect_matrix(const SpriteEffect& sprite);
 Ptr<FixedMatrix> effect_matrix(const SpriteEffect& sprite, const Facing& facing);
+Ptr<FixedMatrix> effect_matrix_scaled_again(const SpriteEffect& sprite); // as it was placed, with its scale squared
 
 /// `bright` and `dim` are what the sprite's model makes of a white texel and of a black one.
 struct EffectLook {

@@ -98,7 +98,7 @@ TEST_F(Effects, LastAsLongAsTheyShould) {
         {"an orb", 261, [&] { return spawn_gathering_orb(p.x, p.y, p.z); }},
         {"a tower's blast", 151, [&] { return spawn_blast(p.x, p.y, p.z); }},
         {"a ring", 37, [&] { return spawn_ring_effect(p.x, p.y, p.z); }},
-        {"a splash", 7, [&] { return spawn_splash_ripple(at(p)); }},
+        {"a splash", 8, [&] { return spawn_splash_ripple(at(p)); }},
         {"lightning", 8,
          [&] {
              return spawn_spark_line(at(p), at({5000, 200, 4800}));
@@ -120,6 +120,16 @@ TEST_F(Effects, StayOnTheirWay) {
     const SpriteEffect& particle = effect_of(all<converging_particle_update>()[0]);
     EXPECT_NEAR(particle.position->x, middle.x, 2.1);
     EXPECT_NEAR(particle.position->z, middle.z, 1.1);
+
+    // A pulse shrinks with the square of its scale, as its matrix has it twice.
+    spawn_pulse(middle.x, middle.y, middle.z);
+    step(70);
+    const Ptr<ObjectSlot> pulse = all<pulse_update>()[0];
+    EXPECT_NEAR(effect_of(pulse).scale->x, 0.5, 0.001);
+    main_gfx_pointer = machine.scratch<DisplayCommand>(0x4000);
+    pulse->draw(pulse);
+    EXPECT_NEAR((*second_matrix)(0, 0), 0.25, 0.001);
+    life(0);
 
     // Sparks don't fall through the floor.
     hit_spray_spawn(5000, 12, 4800, 10);
