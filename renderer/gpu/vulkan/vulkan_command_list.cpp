@@ -57,7 +57,7 @@ void VulkanCommandList::end() {
     closeRenderPass();
     succeeded(vkEndCommandBuffer(handle), "vkEndCommandBuffer");
     framebuffer = nullptr;
-    hasPipeline = hasIndices = false;
+    hasComputePipeline = hasGraphicsPipeline = hasIndices = false;
     computeLayout = graphicsLayout = raytracingLayout = nullptr;
 }
 
@@ -82,9 +82,11 @@ void VulkanCommandList::setFramebuffer(const RenderFramebuffer* framebuffer) {
 }
 
 void VulkanCommandList::setPipeline(const RenderPipeline* pipeline) {
-    const auto* vulkanPipeline = static_cast<const VulkanPipeline*>(pipeline);
-    hasPipeline = vulkanPipeline->isValid();
-    if (hasPipeline) vkCmdBindPipeline(handle, vulkanPipeline->bindPoint, vulkanPipeline->handle);
+    const auto& vulkanPipeline = static_cast<const VulkanPipeline&>(*pipeline);
+    const bool isValid = vulkanPipeline.isValid();
+    if (isValid) vkCmdBindPipeline(handle, vulkanPipeline.bindPoint, vulkanPipeline.handle);
+    if (vulkanPipeline.bindPoint == VK_PIPELINE_BIND_POINT_COMPUTE) hasComputePipeline = isValid;
+    if (vulkanPipeline.bindPoint == VK_PIPELINE_BIND_POINT_GRAPHICS) hasGraphicsPipeline = isValid;
 }
 
 void VulkanCommandList::pushConstants(const VulkanPipelineLayout* layout, uint32_t rangeIndex, const void* data) {
@@ -177,14 +179,14 @@ void VulkanCommandList::setScissors(const RenderRect* scissorRects, uint32_t cou
 
 void VulkanCommandList::drawInstanced(uint32_t vertexCountPerInstance, uint32_t instanceCount,
                                       uint32_t startVertexLocation, uint32_t startInstanceLocation) {
-    if (!hasPipeline || !openRenderPass()) return;
+    if (!hasGraphicsPipeline || !openRenderPass()) return;
     vkCmdDraw(handle, vertexCountPerInstance, instanceCount, startVertexLocation, startInstanceLocation);
 }
 
 void VulkanCommandList::drawIndexedInstanced(uint32_t indexCountPerInstance, uint32_t instanceCount,
                                              uint32_t startIndexLocation, int32_t baseVertexLocation,
                                              uint32_t startInstanceLocation) {
-    if (!hasPipeline || !hasIndices || !openRenderPass()) return;
+    if (!hasGraphicsPipeline || !hasIndices || !openRenderPass()) return;
     vkCmdDrawIndexed(handle, indexCountPerInstance, instanceCount, startIndexLocation, baseVertexLocation,
                      startInstanceLocation);
 }
@@ -225,7 +227,7 @@ void VulkanCommandList::clearDepth(bool clearDepth, float depthValue, const Rend
 
 void VulkanCommandList::dispatch(uint32_t groupCountX, uint32_t groupCountY, uint32_t groupCountZ) {
     closeRenderPass();
-    if (hasPipeline) vkCmdDispatch(handle, groupCountX, groupCountY, groupCountZ);
+    if (hasComputePipeline) vkCmdDispatch(handle, groupCountX, groupCountY, groupCountZ);
 }
 
 void VulkanCommandList::traceRays(uint32_t width, uint32_t height, uint32_t depth,

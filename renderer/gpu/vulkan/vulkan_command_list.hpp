@@ -87,7 +87,8 @@ private:
     VkCommandPool pool = VK_NULL_HANDLE;
     const VulkanFramebuffer* framebuffer = nullptr;
     bool inRenderPass = false;
-    bool hasPipeline = false;
+    bool hasComputePipeline = false; // both stay bound beside each other
+    bool hasGraphicsPipeline = false;
     bool hasIndices = false;
     const VulkanPipelineLayout* computeLayout = nullptr;
     const VulkanPipelineLayout* graphicsLayout = nullptr;

@@ -110,3 +110,57 @@ TEST_F(Failures, WhatGotNoMemoryIsLeftOut) {
     }
     EXPECT_EQ(readTexels<uint32_t>(target.get(), R8G8B8A8_UNORM, 8, 8), std::vector<uint32_t>(64, 0xFF00FF00));
 }
+
+// A pipeline for drawing and one for computing are bound side by side.
+TEST_F(Failures, PipelinesThatWereRefusedAreLeftOutAlone) {
+    if (isOnD3D12()) GTEST_SKIP() << "its layer makes pipelines when they are drawn with";
+    static constexpr uint32_t storeShader[] = {
+#include "shaders/test_store_comp.inc"
+    };
+    const RenderFormat format = RenderFormat::R8G8B8A8_UNORM;
+    const RenderDescriptorRange range{.type = RenderDescriptorRangeType::READ_WRITE_TEXTURE};
+    const RenderDescriptorSetDesc setDesc{&range, 1};
+    const auto layout = device->createPipelineLayout({.descriptorSetDescs = &setDesc, .descriptorSetDescsCount = 1});
+    const auto shader = makeShader(device.get(), storeShader);
+    const auto computing =
+        device->createComputePipeline({.pipelineLayout = layout.get(), .computeShader = shader.get()});
+    const RenderPushConstantRange constants{
+        .size = 32, .stageFlags = RenderShaderStageFlags::VERTEX | RenderShaderStageFlags::PIXEL};
+    const auto drawingLayout = device->createPipelineLayout({&constants, 1});
+    const auto refuse = [](VkDevice, VkPipelineCache, uint32_t, const VkGraphicsPipelineCreateInfo*,
+                           const VkAllocationCallbacks*, VkPipeline*) { return VK_ERROR_OUT_OF_DEVICE_MEMORY; };
+    std::unique_ptr<RenderPipeline> noDrawing;
+    {
+        const Replaced exhausted(vkCreateGraphicsPipelines, refuse);
+        noDrawing = makeColorPipeline(device.get(), drawingLayout.get());
+    }
+    ASSERT_FALSE(noDrawing->isValid());
+
+    const auto stored =
+        device->createTexture({.width = 2,
+                               .height = 1,
+                               .format = format,
+                               .flags = RenderTextureFlags::STORAGE | RenderTextureFlags::UNORDERED_ACCESS});
+    const auto set = device->createDescriptorSet(setDesc);
+    set->setTexture(0, stored.get(), RenderTextureLayout::GENERAL);
+    const auto target = makeTarget(1, 1, format);
+    RenderTexture* const color = target.get();
+    const auto framebuffer = device->createFramebuffer({.colorAttachments = &color, .colorAttachmentsCount = 1});
+    {
+        const RenderWorkerExecution execution(worker.get());
+        RenderCommandList& commands = *worker->commandList;
+        commands.barriers(RenderBarrierStages::COMPUTE, {stored.get(), RenderTextureLayout::GENERAL});
+        commands.barriers(RenderBarrierStages::GRAPHICS, {target.get(), RenderTextureLayout::COLOR_WRITE});
+        commands.setFramebuffer(framebuffer.get());
+        commands.clearColor(0, {0, 1, 0, 1});
+        commands.setPipeline(noDrawing.get());
+        commands.setPipeline(computing.get());
+        commands.drawInstanced(3, 1, 0, 0);
+        commands.setPipeline(noDrawing.get());
+        commands.setComputePipelineLayout(layout.get());
+        commands.setComputeDescriptorSet(set.get(), 0);
+        commands.dispatch(2, 1, 1);
+    }
+    EXPECT_EQ(readTexels<uint32_t>(target.get(), format, 1, 1), std::vector<uint32_t>{0xFF00FF00});
+    EXPECT_EQ(readTexels<uint32_t>(stored.get(), format, 2, 1), (std::vector<uint32_t>{0xCC996633, 0xCC996633}));
+}
