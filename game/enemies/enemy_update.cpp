@@ -159,7 +159,7 @@ void enemy_debug_text(VariableArguments) {}
 
 // --- how he and the player see each other ----------------------------------------------------------------------------
 
-void find_in_view(const Character& enemy) {
+void find_in_view(const Character& enemy, float reach) {
     const EnemyUpdateConstants& constants = *enemy_update_constants;
     const Camera& camera = *cameras[0];
     const Point foot = *enemy.position;
@@ -177,9 +177,8 @@ void find_in_view(const Character& enemy) {
         enemy.aim_screen_y = -(hip.y * scale / hip.z);
     }
 
-    constexpr float radius = 35;
     const bool in_areas = enemy.area == player_of_enemies().area || enemy.area == current_areas[0].second;
-    if (in_areas && object_in_view_test(enemy.position, radius)) enemy.flags.clear(Character::out_of_view);
+    if (in_areas && object_in_view_test(enemy.position, reach)) enemy.flags.clear(Character::out_of_view);
     else enemy.flags |= Character::out_of_view;
 
     const float distance = enemy.view_distances[0];
@@ -298,7 +297,8 @@ void ai_character_frame(Ptr<ObjectSlot> slot) {
         frames_to_leave_out |= leave_out_after_tasks;
         character_setup_model_set(at);
     }
-    find_in_view(enemy);
+    constexpr float reach = 35;
+    find_in_view(enemy, reach);
     find_player(enemy);
     if (leaves(enemy)) return enter(enemy, EnemyState::goes);
 

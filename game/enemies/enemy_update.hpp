@@ -39,8 +39,8 @@ GUEST_ROUTINE(0x8002C300, enemy_debug_text);
 
 // --- what opponents have as well -------------------------------------------------------------------------------------
 
-/// How the player sees him: where on the screen, how far away, and in how much detail.
-void find_in_view(const Character& enemy);
+/// How the player sees him, who reaches so far to all sides: where on the screen, how far away, and in how much detail.
+void find_in_view(const Character& enemy, float reach);
 /// Where the player is, as he sees it.
 void find_player(const Character& enemy);
 /// Gives a new figure its box, and puts it where the character stands.

@@ -17,7 +17,7 @@
 namespace game {
 
 void ai_view_and_steer(Ptr<Character> at) {
-    find_in_view(*at);
+    find_in_view(*at, body_reach(*at->body));
     const Restore sight(sight_may_end_at_wall, 1);
     const Ptr<Vector> eye = cameras[0]->position;
     if (line_of_sight_test(at->slot, pointer_to(at->joints[Bone::head]), eye) == sight_free)

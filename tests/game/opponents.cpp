@@ -2,8 +2,10 @@
 #include "game/camera/camera.hpp"
 #include "game/characters/damage.hpp"
 #include "game/enemies/opponent.hpp"
+#include "game/enemies/opponent_senses.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
+#include "game/objects/model_drawing.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/sweeps.hpp"
@@ -231,6 +233,25 @@ TEST_F(Opponents, CanBeShotAfterTheyTouchedSomethingHot) {
     *from = {chest.x - 150, chest.y, chest.z};
     *to = {chest.x + 150, chest.y, chest.z};
     EXPECT_TRUE(sweep_test_character(pointer_to(opponent), from, to, place, 300, distance, 0));
+}
+
+TEST_F(Opponents, AreDrawnWhileTheirBoxIsInView) {
+    play.begin(roof);
+    const Character& opponent = play.bring(1);
+    play.step(10);
+    const auto is_seen_with = [&](float reach) { return object_in_view_test(opponent.position, reach); };
+    const Camera& camera = *cameras[0].value();
+    const Point eye = *camera.position;
+    float aside = 0; // to the edge of the view
+    do {
+        aside += 0.001f;
+        const float way = camera.yaw + aside;
+        *opponent.position = {eye.x + 500 * std::sin(way), player().position->y, eye.z + 500 * std::cos(way)};
+    } while (is_seen_with(36) && aside < pi);
+    ASSERT_TRUE(is_seen_with(39));
+    opponent.area = player().area.value();
+    ai_view_and_steer(pointer_to(opponent));
+    EXPECT_FALSE(opponent.flags.has(Character::out_of_view));
 }
 
 TEST_F(Opponents, DieInABeam) {
