@@ -203,7 +203,7 @@ void create_player_character(s32 number) {
     // The lamp stays on from map to map.
     const bool comes_in = restarting == 1 || map_change_pending != 0;
     const u32 kept_flags = comes_in ? player.flags & Character::lamp_on : 0;
-    const u32 kept_intents = comes_in ? player.intents & (Character::has_quiet_gun | Character::may_use_lamp) : 0;
+    const u32 kept_intents = comes_in ? player.intents & Character::may_use_lamp : 0;
     s16 entry = 0;
     if (comes_in) {
         come_in(player);
@@ -213,7 +213,7 @@ void create_player_character(s32 number) {
     }
     take_first_pose(player, entry ? entry : standing->of(player));
     player.flags |= kept_flags | (entry ? u32(Character::in_the_air) : 0);
-    player.intents |= kept_intents;
+    player.intents |= kept_intents | (player.weapon == Weapon::quiet_gun ? u32(Character::has_quiet_gun) : 0);
 
     stand_in_box(player);
     place_footprint(player);

@@ -388,6 +388,20 @@ TEST(Player, CarriesHealthWeaponAndRoundsToTheNextMap) {
     EXPECT_EQ(her().state, PlayerState::stands);
 }
 
+/// Who dies with one weapon may have had another one at the checkpoint.
+TEST(Player, IsAsQuietAsTheWeaponSheComesBackWith) {
+    Play play;
+    play.start(yard);
+    for (const u8 weapon : {Weapon::quiet_gun, Weapon::hand_gun}) {
+        const bool is_quiet = weapon == Weapon::quiet_gun;
+        stage_progress->weapon = weapon;
+        if (is_quiet) her().intents.clear(Character::has_quiet_gun);
+        else her().intents |= Character::has_quiet_gun;
+        play.go_to(hall, 0);
+        EXPECT_EQ(her().intents.has(Character::has_quiet_gun), is_quiet);
+    }
+}
+
 TEST(Player, IsHitWhereSheIs) {
     Play play;
     play.start(yard);
