@@ -11,6 +11,7 @@
 #include "game/sound/requests.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/system/pad_input.hpp"
+#include "game/system/rumble.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
 #include "game/versus/match_display.hpp"
@@ -125,6 +126,7 @@ void open_pause_menu(Ptr<ObjectSlot> referee) {
 bool pause_if_wanted(Ptr<ObjectSlot> referee) {
     for (u32 player = 0; player < player_count; ++player) {
         if (!pad_input[player].pressed.has(pad_start)) continue;
+        rumble_switch(false); // until the menu closes
         wait_for_graphics_tasks();
         toggle_play();
         match_phase = match_is_paused;
