@@ -33,6 +33,7 @@
 #include "game/world/zones.hpp"
 
 #include <algorithm>
+#include <limits>
 
 namespace game {
 
@@ -75,18 +76,20 @@ void find_on_screen(const Character& player) {
     player.aim_screen_y = -(seen.y * scale / seen.z);
 }
 
-/// As detailed as the last view sees him.
+/// As detailed as the nearest view sees him.
 void find_distances(const Character& player) {
     const s32 views = std::clamp<s32>(player_count, 1, 4);
+    float nearest = std::numeric_limits<float>::max();
     for (s32 view = 0; view < views; ++view) {
         const Camera& camera = *cameras[u32(view)];
-        player.view_distances[view] = distance_between(*player.position, *camera.position);
+        const float distance = distance_between(*player.position, *camera.position);
+        player.view_distances[view] = distance;
+        nearest = std::min(nearest, distance);
         copy(current_matrix, camera.matrix);
         const Point seen = matrix_local_point(*player.position);
         player.view_bearings[view] = atan2_f32(seen.x, seen.z);
     }
-    const float distance = player.view_distances[views - 1];
-    player.detail = u8(distance < constants().near ? 1 : distance > constants().far ? 3 : 2);
+    player.detail = u8(nearest < constants().near ? 1 : nearest > constants().far ? 3 : 2);
     player.models = model_sets[player.kind]->models[player.detail - 1];
 }
 
