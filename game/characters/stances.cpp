@@ -65,11 +65,11 @@ s16 door_animation(Ptr<Character> character) {
 
 void character_clear_state_flags(Ptr<Character> at) {
     const Character& character = *at;
-    constexpr u32 unnamed_intent = 0x00000002;
+    constexpr u32 fires_more_pellets = 0x00000002;
     character.flags.clear(Character::wants_to_aim | Character::in_the_air | Character::aims_at_focus |
                           Character::fires | Character::keeps_motion | Character::may_not_aim | Character::flashes |
                           Character::at_wall | Character::leans_out | Character::turns_camera | Character::ends_lean);
-    character.intents.clear(Character::turns_first | Character::reloads | Character::holds_aim | unnamed_intent);
+    character.intents.clear(Character::turns_first | Character::reloads | Character::holds_aim | fires_more_pellets);
     const u32 number = u16(character.number);
     if (number >= locked_targets.count) return; // an enemy in a scene
     aimed_bodies[number] = null;

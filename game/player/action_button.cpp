@@ -371,7 +371,7 @@ void character_state_throw(Ptr<Character> at) {
         if (!player.flags.has(Character::ended)) return;
         request_animation(player, weapon_class_of(player) == Weapon::launcher_class ? s16(1745) : s16(1218));
         player.phase = u8(MovePhase::starts);
-    } else if (player.flags.has(Character::ended) || player.flags.has(Character::upper_ended)) {
+    } else if (has_ended(player)) {
         constexpr u16 thrown = 95;
         player.state = s16(PlayerState::stands);
         request_animation(player, (player.flags.has(Character::crouches) ? *crouching : *rising).of_weapon(player));

@@ -268,10 +268,6 @@ void player_aim_track_target(Ptr<Character> at) {
 
 namespace {
 
-bool is_animated_through(const Character& player) {
-    return player.flags.has(Character::ended) || player.flags.has(Character::upper_ended);
-}
-
 void stop_aiming(const Character& player) {
     const Ptr<Character> at = pointer_to(player);
     if (player_mode_bits.has(one_player)) put_empty_weapon_away(player);
@@ -279,7 +275,7 @@ void stop_aiming(const Character& player) {
     player.turn_frames = u8(6);
     player.turn_step = -player.aim_yaw_return;
 
-    if (!is_animated_through(player)) {
+    if (!has_ended(player)) {
         const s16 upper = player.upper_animation;
         if (upper == going_down_aiming->of(player) || upper == rising_aiming->of(player)) lower(player);
     } else if (stick_of(player).length >= aiming_constants->walks_on) {

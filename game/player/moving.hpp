@@ -9,9 +9,9 @@ namespace game {
 void moving_state_handler(Ptr<Character> player);
 GUEST_ROUTINE(0x8005BBEC, moving_state_handler);
 
-// --- its phases. The push is how far the stick is away from its middle; from `run` on he runs
-// -------------------------
+// --- its phases ------------------------------------------------------------------------------------------------------
 
+// The push is how far the stick is away from its middle; from `run` on he runs.
 void move_substate_start(Ptr<Character> player, float push);
 GUEST_ROUTINE(0x8005BECC, move_substate_start);
 void move_substate_walk(Ptr<Character> player, float push, float run);
