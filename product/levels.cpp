@@ -132,18 +132,22 @@ static void enter_map(bool gameplay) {
     }
 }
 
-static void enter_saved_stage(bool gameplay) {
+static void forget_last_game() {
     demo_counter = 0;
+    frames_before_stage = 0;
     new_game_reset();
+}
+
+static void enter_saved_stage(bool gameplay) {
+    forget_last_game();
     checkpoint_state_restore();
     spawn_pending = true;
     enter_map(gameplay);
 }
 
 static void start_stage(bool gameplay, s32 stage) {
-    demo_counter = 0;
     const u8 difficulty = stage_progress->difficulty;
-    new_game_reset();
+    forget_last_game();
     stage_progress->difficulty = difficulty;
     stage_progress->health = 100;
     set_current_stage(u8(stage));

@@ -60,6 +60,7 @@ TEST_F(Levels, JumpToTheStartOfAStage) {
     stage_progress->difficulty = 2;
     event_progress->checkpoint = 7;
     demo_counter = 0x10001;
+    frames_before_stage = 1000; // in the game before
     request_stage_select(1, 0);
     request_stage_select(3, -1);
     EXPECT_EQ(frame(), "[levels] starting stage 3\n") << "the last request counts";
@@ -68,6 +69,7 @@ TEST_F(Levels, JumpToTheStartOfAStage) {
     EXPECT_EQ(stage_progress->health, 100);
     EXPECT_EQ(event_progress->checkpoint, 0);
     EXPECT_EQ(demo_counter, 0u);
+    EXPECT_EQ(frames_before_stage, 0u) << "or the stage's time would be less than nothing";
     EXPECT_EQ(game_mode_bits, 0x0101);
     EXPECT_EQ(map_change_pending, 1);
     EXPECT_EQ(next_map, 6);
@@ -110,10 +112,12 @@ TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
 
     fill_memory(saved_event_progress.address, 0, sizeof(EventProgress));
     fill_memory(saved_stage_progress.address, 0, sizeof(StageProgress));
+    frames_before_stage = 0x44444444;
     request_stage_select(1, 1);
     EXPECT_EQ(frame(), "[levels] restoring recorded stage 1 map 3 checkpoint 2\n");
     EXPECT_EQ(map_change_pending, 1);
     EXPECT_EQ(next_map, 3);
+    EXPECT_LE(frames_before_stage, frame_counter);
     EXPECT_EQ(stage_progress->difficulty, 0x22);
     EXPECT_EQ(saved_stage_progress->starts_at_checkpoint--, 0x23) << "the game counts how often it goes back there";
     std::string restored(sizeof(StageProgress), 0);
