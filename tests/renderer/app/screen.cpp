@@ -70,10 +70,20 @@ TEST(ConsoleMemory, IsShownWhereNothingWasDrawn) {
 class WideWindow : public DrawnLists {
 protected:
     WideWindow() : DrawnLists({1280, 720}) {}
+    void changeSettings();
 };
 
+/// As graphics cards with memory of their own draw, unless they are told otherwise.
+class PreciseColors : public WideWindow {
+protected:
+    PreciseColors() { screen.application.userConfig.internalColorFormat = InternalColorFormat::High; }
+};
+
+TEST_F(WideWindow, ShowsOtherSettingsAtOnce) { changeSettings(); }
+TEST_F(PreciseColors, LookTheSameByAllSettings) { changeSettings(); }
+
 /// One scene by other settings, while the game runs: green with a red triangle in the middle and a blue square.
-TEST_F(WideWindow, ShowsOtherSettingsAtOnce) {
+void WideWindow::changeSettings() {
     const Commands scene = lists::head + fill(0x07C107C1) + begin + flatView + shadeOnly + loadVertices + triangle +
                            primitiveOnly + Commands{{0xFA000000, 0x0000FFFF}} + square + end;
     UserConfiguration& user = screen.application.userConfig;
