@@ -12,6 +12,9 @@
 #extension GL_EXT_nonuniform_qualifier : require
 #define TEXTURE_SLOTS 8192
 #define SLOT(index) nonuniformEXT(index)
+#define WITH_SAMPLER(texture, sampler) nonuniformEXT(sampler2D(texture, sampler)) // the index alone doesn't say it
+#else
+#define WITH_SAMPLER(texture, sampler) sampler2D(texture, sampler)
 #endif
 #define TMEM_SLOTS TEXTURE_SLOTS
 #define TEXTURE_OF(place, index) gTextures[SLOT(index)]
@@ -97,7 +100,7 @@ SAMPLERS(9, ClampClamp)
 
 vec4 sampleNative(Sampled tile, bool linear, vec2 uv, vec2 uvdx, vec2 uvdy) {
     vec4 c = vec4(0);
-#define SAMPLE(sampler) textureGrad(sampler2D(TEXTURE_OF(0u, tile.view.texture.z), sampler), uv, uvdx, uvdy)
+#define SAMPLE(sampler) textureGrad(WITH_SAMPLER(TEXTURE_OF(0u, tile.view.texture.z), sampler), uv, uvdx, uvdy)
 #define SAMPLE_WITH(number, modes)                                                                     \
     case number: c = linear ? SAMPLE(gLinear##modes##Sampler) : SAMPLE(gNearest##modes##Sampler); break;
     switch (tile.nativeSampler) {

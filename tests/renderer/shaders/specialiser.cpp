@@ -6,6 +6,7 @@
 #include <spirv-tools/libspirv.hpp>
 
 #include <random>
+#include <sstream>
 
 using namespace Ulvo;
 
@@ -48,6 +49,17 @@ std::vector<SpirvSpecConstant> constantsOf(const std::vector<uint32_t>& values) 
     return constants;
 }
 
+/// Neighbouring pixels may sample different textures, which some graphics cards must be told where it happens. Drivers
+/// that draw on the processor never run into that.
+void expectSamplesOfSeveralTextures(const std::string& text) {
+    std::istringstream words(text);
+    for (std::string word, type, image; words >> word;) {
+        if (word != "OpImageSampleExplicitLod") continue;
+        words >> type >> image;
+        EXPECT_NE(text.find("OpDecorate " + image + " NonUniform"), std::string::npos) << image;
+    }
+}
+
 TEST(Specialiser, MakesValidShadersOfRandomStates) {
     using namespace Shaders;
     const std::pair<const char*, std::span<const uint32_t>> templates[] = {
@@ -76,6 +88,7 @@ TEST(Specialiser, MakesValidShadersOfRandomStates) {
             ASSERT_TRUE(tools.isValid(output))
                 << name << ", other mode " << std::hex << values[0] << " " << values[1] << ", combiner " << values[2]
                 << " " << values[3] << ", flags " << values[4];
+            expectSamplesOfSeveralTextures(tools.disassemble(output));
             total += output.size();
         }
         EXPECT_LT(total / states, words.size()) << name << " should shrink";
