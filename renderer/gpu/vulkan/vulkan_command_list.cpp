@@ -7,6 +7,7 @@
 #include "renderer/gpu/vulkan/vulkan_framebuffer.hpp"
 #include "renderer/gpu/vulkan/vulkan_pipeline.hpp"
 #include "renderer/gpu/vulkan/vulkan_result.hpp"
+#include "renderer/gpu/vulkan/vulkan_texture.hpp"
 
 #include <algorithm>
 
@@ -62,7 +63,15 @@ void VulkanCommandList::end() {
 }
 
 void VulkanCommandList::beginRenderPass() {
+    // Not every device lets each pipeline have its own.
+    VkSubpassSampleLocationsEXT locations{};
+    if (framebuffer->sampleLocations) locations.sampleLocationsInfo = framebuffer->sampleLocations->info;
+    const VkRenderPassSampleLocationsBeginInfoEXT locationsInfo{
+        .sType = VK_STRUCTURE_TYPE_RENDER_PASS_SAMPLE_LOCATIONS_BEGIN_INFO_EXT,
+        .postSubpassSampleLocationsCount = 1,
+        .pPostSubpassSampleLocations = &locations};
     const VkRenderPassBeginInfo info{.sType = VK_STRUCTURE_TYPE_RENDER_PASS_BEGIN_INFO,
+                                     .pNext = framebuffer->sampleLocations ? &locationsInfo : nullptr,
                                      .renderPass = framebuffer->renderPass,
                                      .framebuffer = framebuffer->handle,
                                      .renderArea = {.extent = {framebuffer->width, framebuffer->height}}};

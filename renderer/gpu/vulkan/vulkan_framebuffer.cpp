@@ -27,6 +27,8 @@ VulkanFramebuffer::VulkanFramebuffer(VulkanDevice* device, const RenderFramebuff
         colorFormats.empty() ? depth->desc : static_cast<const VulkanTexture*>(desc.colorAttachments[0])->desc;
     width = first.width;
     height = first.height;
+    if (first.multisampling.sampleLocationsEnabled)
+        sampleLocations = std::make_unique<VulkanSampleLocations>(device, first.multisampling);
     if (std::ranges::count(views, VkImageView())) return;
     renderPass = createVulkanRenderPass(device, colorFormats.data(), uint32_t(colorFormats.size()),
                                         depth ? depth->desc.format : RenderFormat::UNKNOWN,

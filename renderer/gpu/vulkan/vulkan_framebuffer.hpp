@@ -4,9 +4,12 @@
 
 #include <volk.h>
 
+#include <memory>
+
 namespace Ulvo {
 
 class VulkanDevice;
+class VulkanSampleLocations;
 
 class VulkanFramebuffer final : public RenderFramebuffer {
 public:
@@ -21,6 +24,7 @@ public:
     VulkanDevice* device;
     uint32_t width = 0;
     uint32_t height = 0;
+    std::unique_ptr<VulkanSampleLocations> sampleLocations; // null where they are Vulkan's own
 };
 
 } // namespace Ulvo

@@ -55,6 +55,43 @@ TEST_F(Device, TellsWhatItIs) {
     EXPECT_TRUE(hasAny(device->getSampleCountsSupported(RenderFormat::R8G8B8A8_UNORM), RenderSampleCounts::COUNT_1));
 }
 
+/// Drivers that draw on the processor have fixed places for samples, so this looks at what Vulkan is told.
+TEST_F(Device, TellsWhereSamplesAreBeforeItDraws) {
+    static_cast<VulkanDevice&>(*device).sampleLocationsProperties.sampleLocationCoordinateRange[1] = 0.9375f;
+    RenderMultisampling multisampling{.sampleCount = 4, .sampleLocationsEnabled = true};
+    multisampling.sampleLocations[3] = {-8, 7};
+    const auto target = device->createTexture({.width = 8,
+                                               .height = 8,
+                                               .multisampling = multisampling,
+                                               .format = RenderFormat::R8G8B8A8_UNORM,
+                                               .flags = RenderTextureFlags::RENDER_TARGET});
+    RenderTexture* const color = target.get();
+    const auto framebuffer = device->createFramebuffer({.colorAttachments = &color, .colorAttachmentsCount = 1});
+
+    static std::vector<VkSampleLocationEXT> told;
+    static PFN_vkCmdBeginRenderPass begin;
+    begin = vkCmdBeginRenderPass;
+    vkCmdBeginRenderPass = [](VkCommandBuffer list, const VkRenderPassBeginInfo* info, VkSubpassContents contents) {
+        VkRenderPassBeginInfo plain = *info;
+        plain.pNext = nullptr;
+        begin(list, &plain, contents);
+        const auto* const locations = static_cast<const VkRenderPassSampleLocationsBeginInfoEXT*>(info->pNext);
+        if (!locations) return;
+        const VkSampleLocationsInfoEXT& first = locations->pPostSubpassSampleLocations->sampleLocationsInfo;
+        told.assign(first.pSampleLocations, first.pSampleLocations + first.sampleLocationsCount);
+    };
+    {
+        const RenderWorkerExecution execution(worker.get());
+        worker->commandList->barriers(RenderBarrierStages::GRAPHICS, {color, RenderTextureLayout::COLOR_WRITE});
+        worker->commandList->setFramebuffer(framebuffer.get());
+        worker->commandList->clearColor();
+    }
+    vkCmdBeginRenderPass = begin;
+    ASSERT_EQ(told.size(), 4u);
+    EXPECT_EQ(told[3].x, 0.0f);
+    EXPECT_EQ(told[3].y, 0.9375f);
+}
+
 /// The validation layer remembers much of what is gone.
 class UnwatchedDevice : public Device {
 protected:
