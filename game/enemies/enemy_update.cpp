@@ -147,6 +147,7 @@ void character_despawn(Ptr<Character> at) {
     if (!(fell_in_play && traits & is_called_again)) enemy_store(at, enemy.saved_index);
     else if (enemy.orders->route != Route::none)
         keyed_list_add(called_enemies, 0, character_class_entry(at)->call_class, 0);
+    tex3d_slot_release(at);
     object_free(enemy.slot);
     event_wait_complete(EventWait::character_gone, enemy.event_id);
 }

@@ -120,6 +120,7 @@ void show_results() {
 void toggle_play() { game_mode_bits ^= play_is_updated | dialog_is_updated; }
 
 void open_pause_menu(Ptr<ObjectSlot> referee) {
+    rumble_switch(false); // until the menu closes
     menu_open(MenuId::match_pause, referee, pause_menu, -1, -1, s32(pausing_player));
 }
 

@@ -17,6 +17,7 @@
 #include "game/system/keyed_list.hpp"
 #include "game/upward_calls.hpp"
 #include "game/world/areas.hpp"
+#include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/lights.hpp"
 #include "game/world/map_memory.hpp"
@@ -77,6 +78,19 @@ TEST_F(Enemies, RoomForSevenAndNoMore) {
     area_light_changes = 1;
     character_clear_state_flags(characters + 4); // as when a scene takes him
     EXPECT_EQ(area_light_changes, 1) << "only players have targets, and this lies behind the last one's";
+}
+
+/// The armour of the hall has strips over its joints, for which there is room on eight figures.
+TEST_F(Enemies, GiveBackWhatTheirFiguresNeed) {
+    play.begin(hall);
+    for (int visit = 0; visit < 10; ++visit) {
+        const Character& armour = play.bring(2);
+        ASSERT_EQ(armour.kind, CharacterKind::armour);
+        EXPECT_NE(armour.strip_slot, -1) << "visit " << visit;
+        enter(armour, EnemyState::goes);
+        play.step(3);
+        ASSERT_TRUE(play.is_gone());
+    }
 }
 
 /// Harmful beams cross some of the rooms.

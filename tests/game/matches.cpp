@@ -207,8 +207,10 @@ TEST_F(Match, IsPausedAndLeftByAnyPlayer) {
         play.press(pad, pad_start);
         play.step(20);
         ASSERT_TRUE(match_phase == match_is_paused && top_menu_is(MenuId::match_pause));
+        EXPECT_FALSE(play.controllers_may_rumble);
         play.press(pad, pad_b);
         ASSERT_TRUE(play.within(30, [] { return match_phase == bout_runs; })) << "it goes on";
+        EXPECT_TRUE(play.controllers_may_rumble);
         EXPECT_LE(played_frames, before + 10) << "time stood still";
 
         play.step(5);

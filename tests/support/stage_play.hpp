@@ -74,6 +74,7 @@ public:
         });
         fake<serial_request>([](u8*, trelix_context* c) { c->r[2] = 0; }); // a thread would answer
         fake<rumble_start>([](u8*, trelix_context* c) { c->r[2] = 0; });
+        fake<rumble_switch>([](u8*, trelix_context* c) { controllers_may_rumble = c->r[4] != 0; });
         fake<sound_play_song>([](u8*, trelix_context* c) { c->r[2] = 1; });
 
         target_frame_buffer = frame_buffers[0].value();
@@ -137,6 +138,7 @@ public:
     static inline std::vector<vesperin::OSTask> frame; // the lists that were handed over last
     static inline std::vector<u16> sounds;             // the numbers of those that were played
     static inline std::array<HeldPad, 4> pads;
+    static inline bool controllers_may_rumble;
 
 private:
     template <auto Routine> static void fake(TranslatedFunction* function) {
