@@ -127,7 +127,6 @@ void open_pause_menu(Ptr<ObjectSlot> referee) {
 bool pause_if_wanted(Ptr<ObjectSlot> referee) {
     for (u32 player = 0; player < player_count; ++player) {
         if (!pad_input[player].pressed.has(pad_start)) continue;
-        rumble_switch(false); // until the menu closes
         wait_for_graphics_tasks();
         toggle_play();
         match_phase = match_is_paused;

@@ -6,7 +6,6 @@
 #include "game/math/random.hpp"
 #include "game/menus/menus.hpp"
 #include "game/props/prop_kinds.hpp"
-#include "game/system/rumble.hpp"
 #include "game/versus/match_display.hpp"
 #include "game/versus/rules.hpp"
 #include "game/versus/tokens.hpp"
@@ -221,20 +220,6 @@ TEST_F(Match, IsPausedAndLeftByAnyPlayer) {
         ASSERT_TRUE(play.within(60, [] { return match_phase == 0; }));
         EXPECT_EQ(match_outcome, choices[i].outcome);
     }
-}
-
-TEST_F(Match, StopsMotorsWhileItIsPaused) {
-    static bool may_rumble;
-    may_rumble = true;
-    replace_routine(routines<rumble_switch>[0], [](u8*, trelix_context* c) { may_rumble = c->r[4] != 0; });
-    play.begin(2, last_one_standing);
-    play.press(1, pad_start);
-    play.step(20);
-    EXPECT_FALSE(may_rumble);
-    play.press(1, pad_b);
-    EXPECT_TRUE(play.within(30, [] { return match_phase == bout_runs; }));
-    EXPECT_TRUE(may_rumble);
-    restore_routine(routines<rumble_switch>[0]);
 }
 
 TEST_F(Match, ExplainsItsRulesInThePause) {

@@ -98,6 +98,7 @@ struct SceneOfMap {
     u32 settles; // steps after it; soon the title shows something else
     void (*begin)(StoryPlay&) = [](StoryPlay&) {};
 };
+void PrintTo(const SceneOfMap& scene, std::ostream* out) { *out << scene.name; }
 class SkippedScene : public testing::TestWithParam<SceneOfMap> {};
 
 TEST_P(SkippedScene, LeavesTheSame) {
