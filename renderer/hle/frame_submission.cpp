@@ -46,9 +46,9 @@ void FrameSubmission::submitList() {
     state.endList();
     checkTextureTiles();
     completeDrawCalls();
-    if (core.workloadQueue) uploadAndDraw();
     WorkloadDrawData& data = state.drawData();
     if (state.ditherNoiseStrength != 1) data.ditherNoiseStrength = state.ditherNoiseStrength;
+    if (core.workloadQueue) uploadAndDraw();
     data.markCompleted();
     state.resetDrawCall(); // its tiles and loads are complete
     textureDumper.writeList();

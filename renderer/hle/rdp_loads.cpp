@@ -157,18 +157,15 @@ void RDP::warnOfSizes(LoadOperationType type, uint8_t index) {
     if (type == LoadOperationType::TLUT) {
         if (imageSize != Size16Bit)
             warn("Load Operation #%u: RDP::loadTLUT called with incorrect texture image siz %u. Loading TLUTs that "
-                 "don't "
-                 "use 16-bit formats might not work correctly.",
+                 "don't use 16-bit formats might not work correctly.",
                  imageSize);
         if (tileSize != Size4Bit)
             warn("Load Operation #%u: RDP::loadTLUT called with incorrect tile descriptor #%u with siz %u. Loading "
-                 "TLUTs "
-                 "that don't use 4-bit formats as their tile size might not work correctly.",
+                 "TLUTs that don't use 4-bit formats as their tile size might not work correctly.",
                  unsigned(index), tileSize);
     } else if (imageSize != tileSize) {
         warn("Load Operation #%u: RDP::%s called with texture image siz %u and tile descriptor #%u with siz %u. Pixel "
-             "size "
-             "mismatch might not work correctly.",
+             "size mismatch might not work correctly.",
              type == LoadOperationType::Tile ? "loadTile" : "loadBlock", imageSize, unsigned(index), tileSize);
     }
 }

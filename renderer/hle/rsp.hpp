@@ -179,7 +179,8 @@ private:
     float4 toScreen(const float4& clip) const;
     bool isRecorded(uint32_t slot) const;
     uint32_t duplicateVertex(uint32_t index);
-    uint32_t interpolateVertex(uint32_t a, uint32_t b, float t); // a new one
+    /// A new vertex between two. What can't be blended, as its fog and lights, is that of the given end.
+    uint32_t interpolateVertex(uint32_t a, uint32_t b, float t, uint32_t end);
     bool alwaysBranches() const;
     void extendDrawnArea(const std::array<uint32_t, 3>& triangle);
 

@@ -411,9 +411,9 @@ static std::pair<float, float> clipLine(const float4& a, const float4& b) {
     return {start, end};
 }
 
-uint32_t RSP::interpolateVertex(uint32_t a, uint32_t b, float t) {
+uint32_t RSP::interpolateVertex(uint32_t a, uint32_t b, float t, uint32_t end) {
     WorkloadDrawData& drawData = state.drawData();
-    const uint32_t result = duplicateVertex(t == 1 ? b : a);
+    const uint32_t result = duplicateVertex(end);
     const auto blend = [t](auto from, auto to) { return std::lround(lerp(float(from), float(to), t)); };
 
     const VertexPosition pa = drawData.positions[a], pb = drawData.positions[b];
@@ -442,8 +442,8 @@ void RSP::drawIndexedLine(uint32_t slotA, uint32_t slotB, uint32_t slotFlat, uin
 
     const auto [start, end] = clipLine(drawData.clipPositions[a], drawData.clipPositions[b]);
     if (!(start < end)) return;
-    const uint32_t ends[2] = {start != 0 ? interpolateVertex(a, b, start) : a,
-                              end != 1 ? interpolateVertex(a, b, end) : b};
+    const uint32_t ends[2] = {start != 0 ? interpolateVertex(a, b, start, a) : a,
+                              end != 1 ? interpolateVertex(a, b, end, b) : b};
 
     struct Point {
         int64_t x, y; // quarter pixels

@@ -52,6 +52,7 @@ RasterShaderUber::RasterShaderUber(RenderDevice& device, RenderShaderFormat form
         pipelineThreads.emplace_back(
             [this, &device, setup, first, step] { createPipelines(device, setup, first, step); });
 
+    setup.depthClamp = true; // they cover what the draws before them did
     RenderGraphicsPipelineDesc desc = describeRasterPipeline(setup);
     desc.pipelineLayout = pipelineLayout.get();
     desc.vertexShader = vertexShader.get();

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <numeric>
+#include <string>
 
 namespace Ulvo {
 
@@ -19,6 +20,11 @@ static constexpr uint32_t newestVersion = 0x10600;
 template <typename... Args> static bool fail(const char* format, Args... args) {
     std::fprintf(stderr, format, args...);
     return false;
+}
+
+static std::string nameOf(Op op) {
+    const std::string name = spvOpcodeString(uint32_t(op));
+    return name == "unknown" ? "Unknown" : "Op" + name;
 }
 
 bool SpirvShader::parse(const uint32_t* data, std::size_t byteSize) {
@@ -68,7 +74,7 @@ bool SpirvShader::processInstructions(std::vector<Edge>& edges) {
         const Op op = opcodeOf(instruction[0]);
         const uint32_t wordCount = wordCountOf(instruction[0]);
         const SpirvInstruction& description = describe(op);
-        if (!description.supported) return fail("Op%s is not supported yet.\n", spvOpcodeString(uint32_t(op)));
+        if (!description.supported) return fail("%s is not supported yet.\n", nameOf(op).c_str());
 
         if (description.hasType) {
             const uint32_t type = instruction[1];

@@ -35,6 +35,8 @@ std::vector<uint8_t> decodeTexture(TMEM tmem, const TileDescriptor& tile, uint32
                                    uint32_t tlut) {
     constexpr uint32_t upperHalf = tmemSize / 2;
     const uint32_t mask = tile.isSplit() || tlut ? upperHalf - 1 : tmemSize - 1;
+    // Others are black here, as they are on the screen.
+    const bool isKnown = tlut ? tlut >= 0x8000 : tile.fmt != FormatYUV && tile.fmt <= FormatI;
     std::vector<uint8_t> pixels;
     pixels.reserve(size_t(width) * height * 4);
     for (uint32_t y = 0; y < height; ++y)
@@ -43,7 +45,9 @@ std::vector<uint8_t> decodeTexture(TMEM tmem, const TileDescriptor& tile, uint32
             const auto byte = [&](uint32_t i) { return tmem[((place + i) ^ (y & 1 ? 4 : 0)) & mask]; };
             const uint32_t first = byte(0), nibble = x & 1 ? first & 15 : first >> 4;
             Texel texel{};
-            if (tlut) {
+            if (!isKnown) {
+                texel[3] = 255;
+            } else if (tlut) {
                 const uint32_t entry =
                     upperHalf + (tile.siz == Size4Bit ? (tile.palette * 16u + nibble) * 8 : first * 8);
                 const uint32_t a = tmem[entry % tmemSize], b = tmem[(entry + 1) % tmemSize];

@@ -102,7 +102,7 @@ void TextureReplacements::waitForImages() {
 }
 
 /// Nothing when it can't be read, or is larger than it may be.
-static std::vector<uint8_t> readFile(const FileSystem& files, const std::string& path, uint64_t limit) {
+static std::vector<uint8_t> readFile(const FileSystem& files, const std::string& path, uint64_t limit = 1 << 30) {
     const uint64_t size = files.getSize(path);
     if (size > limit) return {};
     std::vector<uint8_t> bytes(size);
@@ -131,9 +131,8 @@ void TextureReplacements::readDatabase(Source& source, uint32_t index) {
 }
 
 void TextureReplacements::loadPreviews(Pack& into, const Source& source, RenderWorker& worker) {
-    constexpr uint64_t largestCache = 1 << 30;
     if (!source.files->exists(lowMipCacheName)) return;
-    const std::vector<uint8_t> file = readFile(*source.files, lowMipCacheName, largestCache);
+    const std::vector<uint8_t> file = readFile(*source.files, lowMipCacheName);
     const auto images = readLowMipCache(file);
     if (!images)
         std::fprintf(stderr, "Failed to load low mip cache.\nThe texture pack %s has it.\n", source.path.c_str());
@@ -189,9 +188,8 @@ void TextureReplacements::loaderLoop() {
 }
 
 std::shared_ptr<Texture> TextureReplacements::loadImage(const Pack& pack, const Key& key, RenderWorker& worker) {
-    constexpr uint64_t largestFile = 1 << 30;
     const auto& [source, path] = key;
-    const std::vector<uint8_t> file = readFile(*pack.sources[source].files, path, largestFile);
+    const std::vector<uint8_t> file = readFile(*pack.sources[source].files, path);
     std::shared_ptr<Texture> image = loadReplacementTexture(worker, file, true);
     if (!image) std::fprintf(stderr, "The texture pack's image %s can't be used.\n", path.c_str());
     return image;
@@ -260,12 +258,13 @@ void TextureReplacements::attach(uint64_t hash, const Texture& texture) {
     const ResolvedReplacement* replacement = resolve(texture, hash);
     if (!replacement) return map.replace(hash, nullptr, false);
     const Key key{replacement->fileSystemIndex, replacement->relativePath};
+    const bool isShifted = replacement->resolvedShift == ReplacementShift::Half;
     Image& image = pack->images[key];
-    if (image.state == Image::Loaded)
-        return map.replace(hash, image.texture, replacement->resolvedShift == ReplacementShift::Half);
-    if (image.state == Image::Failed) return map.replace(hash, nullptr, false);
-    if (const auto preview = pack->previews.find(pathKey(key.second)); preview != pack->previews.end())
-        map.replace(hash, preview->second, replacement->resolvedShift == ReplacementShift::Half);
+    if (image.state == Image::Loaded) return map.replace(hash, image.texture, isShifted);
+    const auto preview = pack->previews.find(pathKey(key.second));
+    if (preview != pack->previews.end()) map.replace(hash, preview->second, isShifted);
+    else if (image.state == Image::Failed) map.replace(hash, nullptr, false);
+    if (image.state == Image::Failed) return;
     image.waiting.push_back(hash);
     if (image.state == Image::Unknown) request(key);
 }
@@ -388,7 +387,7 @@ bool TextureReplacements::addReplacement(uint64_t hash, const std::string& relat
     std::ranges::replace(path, '\\', '/');
     const std::lock_guard lock(mapMutex);
     Source* source = editedSource();
-    if (!source || source->files->getSize(path) == 0) return false;
+    if (!source || !readImageSize(readFile(*source->files, path))) return false;
     const std::string stem = path.ends_with(".dds") || path.ends_with(".png") ? path.substr(0, path.size() - 4) : path;
     source->database.addReplacement({.path = stem, .hashes = {.ulvo = formatTextureHash(hash)}, .shift = shift});
     source->resolved[hash] = {.relativePath = path,

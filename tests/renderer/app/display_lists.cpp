@@ -118,6 +118,18 @@ TEST_F(DrawnLists, Depth) {
     EXPECT_EQ(pixel(140, 100), red) << "it lies on something else";
 }
 
+TEST_F(DrawnLists, AreAsNoisyAsTheySay) {
+    const Commands deepImage{{0xFF18013F, image}}, noise{{0xE3001801, 0x80}};
+    for (const uint32_t strength : {1024, 0}) {
+        draw(begin + deepImage + noise + Commands{{0xE0554C56, 0x10000064}, {0x6400002B, strength}} + primitiveOnly +
+             Commands{{0xFA000000, 0x808080FF}} + square + end);
+        uint32_t noisyPixels = 0;
+        for (uint32_t i = 0; i < 100; ++i)
+            noisyPixels += memory.read32(image + ((10 + i / 10) * 320 + 10 + i % 10) * 4) != 0x808080FF;
+        EXPECT_EQ(noisyPixels > 0, strength > 0) << strength << ": " << noisyPixels;
+    }
+}
+
 TEST_F(DrawnLists, CallEachOther) {
     const Commands inner = Commands{{0xFA000000, 0x00FF00FF}} + square + lists::end;
     std::memcpy(memory + 0x310000, inner.data(), inner.size() * sizeof inner[0]);

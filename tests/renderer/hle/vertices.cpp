@@ -236,6 +236,17 @@ TEST_F(Vertices, Lines) {
     EXPECT_EQ(cut[2], (float2{160 + 512, 120.75}));
     EXPECT_TRUE(corners({{600, 0}, {700, 0}}, 0).empty());
 
+    // The new end has the old one's fog.
+    write({{0, 0}, {1024, 0}});
+    rsp.setVertices(vertexAddress, 1, 0);
+    rsp.setGeometryMode(GeometryMode::Fog);
+    rsp.setVertices(vertexAddress + 16, 1, 1);
+    rsp.clearGeometryMode(GeometryMode::Fog);
+    rsp.drawIndexedLine(0, 1, 1, 0);
+    const auto lastCorners = std::span(recording.faceIndices).last(3);
+    EXPECT_EQ(recording.fogIndices[lastCorners[0]], 0);
+    for (const uint32_t corner : lastCorners.last(2)) EXPECT_EQ(recording.fogIndices[corner], 1);
+
     // Lines have no back, and flat ones the colour of the vertex that was named.
     rsp.modifyGeometryMode(~smooth, cullFront | cullBack);
     write({{0, 0, 0, 0, 0, 0x000000FF}, {20, 0, 0, 0, 0, 0x00FF0080}});

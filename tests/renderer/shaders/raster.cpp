@@ -357,6 +357,14 @@ TEST_F(Raster, MakesNoise) {
     for (const uint32_t pixel : dithered) ASSERT_TRUE(isNear(pixel, 0xFF808080, 4));
     EXPECT_GT(std::count_if(dithered.begin(), dithered.end(), [](uint32_t pixel) { return pixel != 0xFF808080; }),
               size * size / 2);
+
+    // Also where a microcode draws what is nearer than the near plane.
+    const auto corner = [](float x, float y) { return Vertex{{x, y, -0.5f, 1}, {}, {0.5f, 0.5f, 0.5f, 1}}; };
+    for (Draw* each : {&grey, &subtractOnly}) {
+        each->triangles = {corner(0, 0), corner(2 * size, 0), corner(0, 2 * size)};
+        each->params.flags |= RenderFlag::NoNearClipping;
+    }
+    EXPECT_NEAR(mean(draw({grey, subtractOnly}, With::Ubershader)), 128 - 3.5, 0.6);
 }
 
 // A row of pixels that shows texels of a row of 16, each of a grey of its own.

@@ -207,6 +207,7 @@ TEST(Specialiser, TellsWhatIsWrong) {
     expectMessage(changed(5, 0), "SPIR-V Parsing error. Invalid word count: 0.\n");
     expectMessage(changed(5, 17 | 0xFFFF0000), "SPIR-V Parsing error. Invalid word count: 65535.\n");
     expectMessage(changed(5, 8 | 2 << 16), "OpLine is not supported yet.\n");
+    expectMessage(changed(5, 9 | 2 << 16), "Unknown is not supported yet.\n");
     const std::string loop = R"(
         OpBranch %21
         %21 = OpLabel

@@ -42,6 +42,8 @@ TEST(TextureDecoding, KnowsEachFormat) {
               {FormatIA, Size4Bit, 0, 0, 3, {0x24, 0x24, 0x24, 0xFF}},
               {FormatI, Size8Bit, 0, 0, 1, {0xF3, 0xF3, 0xF3, 0xF3}},
               {FormatI, Size4Bit, 0, 0, 1, {0x22, 0x22, 0x22, 0x22}},
+              {FormatYUV, Size16Bit, 0, 0, 1, {0, 0, 0, 255}}, // nobody decodes it
+              {FormatRGBA, Size8Bit, 0, 0x4000, 1, {0, 0, 0, 255}},
               {FormatCI, Size4Bit, 1, 0x8000, 0, {255, 0, 0, 255}},
               {FormatCI, Size8Bit, 0, 0xC000, 4, {0x12, 0x12, 0x12, 0xF3}}};
     for (const auto& [fmt, siz, palette, tlut, x, texel] : cases) {

@@ -172,7 +172,7 @@ TEST_F(TexturePacks, ShowSmallImagesUntilTheOthersHaveCome) {
     EXPECT_EQ(scaleOf(whole), 4);
     replacements.waitForImages();
     EXPECT_EQ(scaleOf(whole), 512);
-    EXPECT_EQ(scaleOf(damaged), 1) << "the game's own, when the image can't be used";
+    EXPECT_EQ(scaleOf(damaged), 4) << "there is nothing better";
     EXPECT_EQ(scaleOf(missing), 1);
 }
 
@@ -234,7 +234,10 @@ TEST_F(TexturePacks, CanBeEdited) {
     TextureReplacements& replacements = cache->replacements;
     EXPECT_FALSE(replacements.addReplacement(second, "second.png", ReplacementShift::None)) << "there is no pack";
     load({"packs/a"});
-    EXPECT_FALSE(replacements.addReplacement(second, "missing.png", ReplacementShift::None));
+    std::ofstream("packs/a/text.png") << "no image";
+    for (const char* path : {"missing.png", "text.png"})
+        EXPECT_FALSE(replacements.addReplacement(second, path, ReplacementShift::None)) << path;
+    EXPECT_EQ(replacements.findReplacement(second).hashes.ulvo, "");
     EXPECT_TRUE(replacements.addReplacement(second, "second.png", ReplacementShift::None));
     replacements.waitForImages();
     EXPECT_EQ(scaleOf(second), 4);
