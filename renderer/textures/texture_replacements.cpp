@@ -307,7 +307,7 @@ void TextureReplacements::prepare(uint64_t hash, const Texture& texture) {
         const std::lock_guard lock(mapMutex);
         const ResolvedReplacement* replacement = pack->sources.empty() ? nullptr : resolve(texture, hash);
         const bool canWait = !texture.bytesTMEM.empty(); // else there is nothing to show meanwhile
-        if (!replacement || (canWait && replacement->resolvedOperation != ReplacementOperation::Stall)) return;
+        if (!replacement || (canWait && replacement->resolvedOperation == ReplacementOperation::Stream)) return;
         key = {replacement->fileSystemIndex, replacement->relativePath};
         Image& image = pack->images[key];
         if (image.state != Image::Unknown) return;

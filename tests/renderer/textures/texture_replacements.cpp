@@ -177,12 +177,17 @@ TEST_F(TexturePacks, ShowSmallImagesUntilTheOthersHaveCome) {
 }
 
 TEST_F(TexturePacks, HaveTheFrameWaitWhereTheySaySo) {
-    const uint64_t hash = textureHash(1);
+    const uint64_t stalls = textureHash(1), streams = textureHash(2);
     writeImage("packs/a/x.png", 64);
-    writeList("packs/a", {entry("x", hash, "stall")});
+    writeImage("packs/a/large.png", 2048); // takes its time
+    writeList("packs/a", {entry("x", stalls, "stall"), entry("large", streams)});
     load({"packs/a"});
     show(1);
-    EXPECT_EQ(scaleOf(hash), 16) << "without another word";
+    EXPECT_EQ(scaleOf(stalls), 16) << "without another word";
+
+    cache->replacements.setReplacementOperation(streams, ReplacementOperation::Preload);
+    show(2);
+    EXPECT_EQ(scaleOf(streams), 512) << "too late to come with the pack";
 }
 
 TEST_F(TexturePacks, LeaveTheTextureWhenTheyAreDamaged) {
