@@ -189,7 +189,7 @@ void strip_directions() {
 // --- shadows ---------------------------------------------------------------------------------------------------------
 
 void shadows() {
-    constexpr double over_ground = 1;
+    constexpr double over_ground = 2; // and over the paths and carpets, which lie at 1
     const ShadowShape& shape = *shadow_shape;
     for (const ShadowShape::Foot* foot : {&*shape.left, &*shape.right}) {
         foot->height = foot->other_height = over_ground;

@@ -34,14 +34,16 @@ std::optional<float> depthAt(const WorkloadDrawData& frame, const Projection& pr
         if (x < r.left || x >= r.right || y < r.top || y >= r.bottom) return std::nullopt;
         return 1 - float(call.callIndex) / float(std::max(frame.drawCallCount, 1u));
     }
-    const auto corner = [&](uint32_t i) {
-        return projection.usesFaceIndices() ? frame.screenPositions[frame.faceIndices[call.faceIndexStart + i]]
-                                            : frame.rawPositions[call.rawVertexStart + i];
+    const auto corner = [&](uint32_t i) { // with its distance from the camera
+        if (!projection.usesFaceIndices()) return extend(xyz(frame.rawPositions[call.rawVertexStart + i]), 1);
+        const uint32_t vertex = frame.faceIndices[call.faceIndexStart + i];
+        return extend(xyz(frame.screenPositions[vertex]), frame.clipPositions[vertex].w);
     };
     for (uint32_t i = 0; i < call.triangleCount * 3; i += 3) {
         const float4 a = corner(i), b = corner(i + 1), c = corner(i + 2);
         const float2 weights = barycentric2D(point, {a.x, a.y}, {b.x, b.y}, {c.x, c.y});
-        if (!(weights.x >= 0 && weights.y >= 0 && weights.x + weights.y <= 1)) continue;
+        // A corner behind the camera stands on the other side of the picture.
+        if (!(weights.x * b.w >= 0 && weights.y * c.w >= 0 && (1 - weights.x - weights.y) * a.w >= 0)) continue;
         const float depth = a.z + (b.z - a.z) * weights.x + (c.z - a.z) * weights.y;
         if (depth >= 0 && depth <= 1) return depth;
     }
@@ -64,15 +66,21 @@ void DebuggerInspector::selectWhere(const WorkloadDrawData& frame, Has has, int3
     });
 }
 
-void DebuggerInspector::drawCallList(const WorkloadDrawData& frame, float2 point) {
+std::vector<CallIndices> findDrawCalls(const WorkloadDrawData& frame, float2 point) {
     std::vector<std::pair<float, CallIndices>> hits;
     forEachCall(frame, [&](CallIndices place, const Projection& projection, const DrawCall& call) {
         if (const auto depth = depthAt(frame, projection, call, point)) hits.emplace_back(*depth, place);
     });
-    if (hits.empty()) return;
     std::ranges::stable_sort(hits, {}, &std::pair<float, CallIndices>::first);
-    popupCalls.clear();
-    for (const auto& [depth, place] : hits) popupCalls.push_back(place);
+    std::vector<CallIndices> calls;
+    for (const auto& [depth, place] : hits) calls.push_back(place);
+    return calls;
+}
+
+void DebuggerInspector::drawCallList(const WorkloadDrawData& frame, float2 point) {
+    std::vector<CallIndices> found = findDrawCalls(frame, point);
+    if (found.empty()) return;
+    popupCalls = std::move(found);
     popupRequested = true;
 }
 
@@ -156,15 +164,14 @@ void DebuggerInspector::drawStatistics(const WorkloadDrawData& frame) {
 }
 
 void DebuggerInspector::drawVideoInterface(const VideoInterface& vi) {
-    struct Field {
-        const char* name;
-        uint32_t value;
+    using Field = std::pair<const char*, std::string>;
+    const auto bits = [](uint32_t word, int first, int width) {
+        return std::to_string(word >> first & ((1u << width) - 1));
     };
-    const auto bits = [](uint32_t word, int first, int width) { return word >> first & ((1u << width) - 1); };
     const auto show = [](const char* heading, std::initializer_list<Field> fields) {
         ImGui::TextUnformatted(heading);
         ImGui::Indent();
-        for (const auto& [name, value] : fields) ImGui::Text("%s: %u", name, value);
+        for (const auto& [name, value] : fields) ImGui::Text("%s: %s", name, value.c_str());
         ImGui::Unindent();
     };
     const auto showBurst = [&](const char* heading, uint32_t burst) {
@@ -176,14 +183,14 @@ void DebuggerInspector::drawVideoInterface(const VideoInterface& vi) {
     constexpr const char* types[]{"BLANK", "RESERVED", "16_BIT", "TYPE_32_BIT"};
     constexpr const char* smoothing[]{"RESAMP_ALWAYS_FETCH", "RESAMP_FETCH_IF_NEEDED", "RESAMP_ONLY", "Unknown"};
     const uint32_t status = vi.status;
-    ImGui::Text("Type: %s", types[bits(status, 0, 2)]);
-    ImGui::Text("Anti-Aliasing Mode: %s", smoothing[bits(status, 8, 2)]);
-    show("Status:", {{"Gamma Dither Enable", bits(status, 2, 1)},
+    show("Status:", {{"Type", types[status & 3]},
+                     {"Gamma Dither Enable", bits(status, 2, 1)},
                      {"Gamma Correction Enable", bits(status, 3, 1)},
                      {"Divot Enable", bits(status, 4, 1)},
                      {"V Bus Clock Enable", bits(status, 5, 1)},
                      {"Serrate", bits(status, 6, 1)},
                      {"Test Mode", bits(status, 7, 1)},
+                     {"Anti-Aliasing Mode", smoothing[status >> 8 & 3]},
                      {"Reserved", bits(status, 10, 1)},
                      {"Diagnostics", bits(status, 11, 1)},
                      {"Pixel Advance", bits(status, 12, 4)},
@@ -199,8 +206,10 @@ void DebuggerInspector::drawVideoInterface(const VideoInterface& vi) {
     show("H Region:", {{"H Start", bits(vi.hStart, 16, 10)}, {"H End", bits(vi.hStart, 0, 10)}});
     show("V Region:", {{"V Start", bits(vi.vStart, 16, 10)}, {"V End", bits(vi.vStart, 0, 10)}});
     showBurst("V Burst:", vi.vBurst);
-    ImGui::Text("X Transform: X Scale: %f X Offset: %f", vi.xScaleFactor(), vi.xScaleOffset());
-    ImGui::Text("Y Transform: Y Scale: %f Y Offset: %f", vi.yScaleFactor(), vi.yScaleOffset());
+    show("X Transform:",
+         {{"X Scale", std::to_string(vi.xScaleFactor())}, {"X Offset", std::to_string(vi.xScaleOffset())}});
+    show("Y Transform:",
+         {{"Y Scale", std::to_string(vi.yScaleFactor())}, {"Y Offset", std::to_string(vi.yScaleOffset())}});
 }
 
 void DebuggerInspector::drawWarnings(const WorkloadDrawData& frame) {

@@ -8,12 +8,15 @@
 
 namespace Ulvo {
 
+/// The draw calls at a point of the console's picture, the nearest first.
+std::vector<CallIndices> findDrawCalls(const WorkloadDrawData& frame, float2 point);
+
 class DebuggerInspector {
 public:
     /// The tab, for one frame of the UI. `details` has the last frame, and tells afterwards what is to happen.
     void draw(FrameDetails& details, const VideoInterface& vi, bool& paused);
 
-    /// Lists the draw calls at a point of the console's picture, the nearest first. drawCallPopup shows the list.
+    /// Lists the draw calls at a point. drawCallPopup shows the list.
     void drawCallList(const WorkloadDrawData& frame, float2 point);
     /// To be called with each frame of the UI, before the tab. True when a call was chosen: the tab shows it.
     bool drawCallPopup(const WorkloadDrawData& frame);

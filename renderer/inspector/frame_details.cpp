@@ -86,8 +86,8 @@ void FrameDetails::drawPair(uint32_t index) {
     ImGui::Text("Write: %d", pair.usesDepthUpdate);
     show("Draw Color Area", pair.drawnColorRect);
     show("Draw Depth Area", pair.drawnDepthRect);
-    drawOperations("Framebuffer Operations (Start)", pair.framebufferOperations);
-    drawOperations("Framebuffer Operations (End)", pair.followingOperations);
+    drawOperations("Framebuffer Operations(Start)", pair.framebufferOperations);
+    drawOperations("Framebuffer Operations(End)", pair.followingOperations);
     for (uint32_t i = 0; i < pair.projections.size(); ++i) drawProjection({index, i});
     ImGui::Unindent();
     ImGui::PopID();

@@ -1,8 +1,8 @@
 /// The console's drawing state in words.
 #pragma once
 
-#include "renderer/frame/draw_call.hpp"
 #include "renderer/common/load_operation.hpp"
+#include "renderer/frame/draw_call.hpp"
 
 #include <string>
 #include <vector>

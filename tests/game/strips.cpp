@@ -145,7 +145,7 @@ TEST_F(Strips, ShadowsLieUnderBothFeet) {
     const Ptr<Vertex> corners = shadow_vertices[0].vertices;
     EXPECT_EQ(corners[0].position[0], 5010 - shadow_shape->left->z) << "behind the left foot, as seen from the hip";
     EXPECT_EQ(corners[4].position[0], 4990 + shadow_shape->right->z);
-    for (s32 i = 0; i < 8; ++i) EXPECT_EQ(corners[i].position[1], 21) << i;
+    for (s32 i = 0; i < 8; ++i) EXPECT_EQ(corners[i].position[1], 20 + shadow_shape->middle->height) << i;
 
     EXPECT_EQ(draw(20, 20, true).size(), expected.size());
     EXPECT_EQ(draw(20, 40, true).size(), expected.size() + 5) << "on two steps";
