@@ -41,8 +41,9 @@ TextureReplacements::~TextureReplacements() {
 void TextureReplacements::start() {
     if (!threads.empty()) return;
     threads.emplace_back([this] { loaderLoop(); });
-    for (uint32_t i = 0; i < std::max(std::thread::hardware_concurrency() / 4, 1u); ++i)
-        threads.emplace_back([this] { streamLoop(); });
+    const bool drawingNeedsCores = device.getDescription().isProcessor;
+    const uint32_t streams = drawingNeedsCores ? 1 : std::max(std::thread::hardware_concurrency() / 4, 1u);
+    for (uint32_t i = 0; i < streams; ++i) threads.emplace_back([this] { streamLoop(); });
 }
 
 // Loading
