@@ -19,8 +19,8 @@ void setCurrentThreadPriority(uint32_t level);
 
 void sleepMilliseconds(uint32_t milliseconds);
 
-/// Does what others ask of it while no thread but them wants the processor. A thread that was idle by itself would hold
-/// up everybody who needs what it has locked; this one is only to calculate.
+/// Does long calculations for others when no other thread wants the processor. They wait for it with their own
+/// priority: with a low one, they would hold up everybody who needs what they lock in between.
 class PatientThread {
 public:
     explicit PatientThread(std::string_view name);
