@@ -12,7 +12,7 @@ function(house_tests folder)
     string(REPLACE / . subject ${folder})
     set(program ${module}_tests)
     add_executable(${program} ${sources})
-    target_link_libraries(${program} PRIVATE ${ARGN} $<TARGET_NAME_IF_EXISTS:${module}> GTest::gtest_main)
+    target_link_libraries(${program} PRIVATE checkout ${ARGN} $<TARGET_NAME_IF_EXISTS:${module}> GTest::gtest_main)
     target_precompile_headers(${program} PRIVATE <gtest/gtest.h>)
     # CMake's name for a program that starts others; it serves at home as well as for foreign machines.
     set_target_properties(${program} PROPERTIES CROSSCOMPILING_EMULATOR ${CMAKE_SOURCE_DIR}/tests/in_own_folder)

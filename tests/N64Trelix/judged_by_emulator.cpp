@@ -1,5 +1,6 @@
 /// The long run asks the console's compiler and an emulator: about random code, and about what is kept in `data`.
 #include "N64Trelix/instructions.hpp"
+#include "tests/support/checkout.hpp"
 #include "tests/support/compiled_text.hpp"
 #include "tests/support/console_program.hpp"
 
@@ -9,7 +10,7 @@
 #define FOR_LONG_RUNS                                                                                                  \
     if (!std::getenv("KESTRUN_LONG_TESTS")) GTEST_SKIP() << "takes minutes, and packages that ./test --long installs"
 
-static const std::string console_folder = KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/console/";
+static const std::string console_folder = source_path("tests/N64Trelix/console/");
 
 // --- random code -----------------------------------------------------------------------------------------------------
 
@@ -228,8 +229,7 @@ TEST(JudgedByEmulator, results_that_are_kept) {
     FOR_LONG_RUNS;
     ASSERT_EQ(std::system((console_folder + "make .").c_str()), 0);
     for (const std::string name : {"instructions", "programs_O2", "programs_O3", "programs_Os"})
-        EXPECT_EQ(read_file(name + ".expected"),
-                  read_file(KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/data/" + name + ".expected"));
+        EXPECT_EQ(read_file(name + ".expected"), read_file(source_path("tests/N64Trelix/data/") + name + ".expected"));
 }
 
 TEST(JudgedByEmulator, names_of_instructions) {

@@ -1,3 +1,4 @@
+#include "tests/support/checkout.hpp"
 #include "tests/support/console_program.hpp"
 
 #include <algorithm>
@@ -22,7 +23,7 @@ template <class Work> static double time_of(Work&& work) {
 }
 
 TEST(LiveCodeSpeed, comes_close_to_the_hosts_own_code) {
-    ConsoleProgram program(KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/data/programs_O2");
+    ConsoleProgram program(source_path("tests/N64Trelix/data/programs_O2"));
     constexpr u32 rounds = 20;
     std::array<u8, 4096> output;
     const double native = time_of([&] { run_programs(output.data(), rounds); });
@@ -36,7 +37,7 @@ TEST(LiveCodeSpeed, translates_2000_functions_in_100_ms) {
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
     GTEST_SKIP() << "sanitizers take the time";
 #endif
-    ConsoleProgram program(KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/data/programs_O2");
+    ConsoleProgram program(source_path("tests/N64Trelix/data/programs_O2"));
     auto& context = program.context;
     const size_t known = context.functions.size();
     size_t size = 0;

@@ -1,6 +1,7 @@
 #include "N64Trelix/symbol_file.hpp"
 #include "N64Trelix/placement.hpp"
 #include "tests/N64Trelix/damaged_mods.hpp"
+#include "tests/support/checkout.hpp"
 #include "tests/support/console_program.hpp"
 #include "tests/support/mips_code.hpp"
 
@@ -129,7 +130,7 @@ TEST(Placement, keeps_mods_out_of_the_games_memory) {
 TEST(DamagedMods, do_no_harm) {
     DamagedMods mods;
     std::vector<std::vector<u8>> known;
-    for (const auto& entry : std::filesystem::directory_iterator(KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/corpus"))
+    for (const auto& entry : std::filesystem::directory_iterator(source_path("tests/N64Trelix/corpus")))
         known.push_back(read_file(entry.path()));
     ASSERT_FALSE(known.empty());
     for (const auto& mod : known) mods.run(mod);

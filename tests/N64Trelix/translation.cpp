@@ -1,8 +1,9 @@
+#include "tests/support/checkout.hpp"
 #include "tests/support/compiled_text.hpp"
 #include "tests/support/console_program.hpp"
 
 /// The programs of tests/N64Trelix/console, and what an emulator says that they find out.
-static std::string data(const std::string& name) { return KESTRUN_SOURCE_FOLDER "/tests/N64Trelix/data/" + name; }
+static std::string data(const std::string& name) { return source_path("tests/N64Trelix/data/") + name; }
 
 static std::vector<u32> words(const std::vector<u8>& bytes) {
     std::vector<u32> result;

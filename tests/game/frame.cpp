@@ -10,6 +10,7 @@
 #include "game/two_d/sprites.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character.hpp"
+#include "tests/support/checkout.hpp"
 #include "tests/support/display_list_text.hpp"
 #include "tests/support/game_machine.hpp"
 
@@ -135,7 +136,7 @@ TEST_F(Frames, Golden) {
     fog_colour->blue = 128;
     add_frame("A later one, with two players");
 
-    const std::string file = KESTRUN_SOURCE_FOLDER "/tests/game/data/frames.txt";
+    const std::string file = source_path("tests/game/data/frames.txt");
     if (std::getenv("KESTRUN_ACCEPT")) std::ofstream(file) << text.text;
     std::ostringstream expected;
     expected << std::ifstream(file).rdbuf();

@@ -1,4 +1,5 @@
 #include "game/function_table.hpp"
+#include "tests/support/checkout.hpp"
 
 #include <gtest/gtest.h>
 
@@ -12,8 +13,7 @@
 TEST(GameFunctionTable, HoldsEveryRoutineOnce) {
     std::map<u32, std::string> declared;
     for (const char* folder : {"game", "vesperin", "libtrelix"}) {
-        for (const auto& file :
-             std::filesystem::recursive_directory_iterator(KESTRUN_SOURCE_FOLDER "/" + std::string(folder))) {
+        for (const auto& file : std::filesystem::recursive_directory_iterator(source_path(folder))) {
             if (file.path().extension() != ".hpp") continue;
             std::ifstream in(file.path());
             for (std::string text; std::getline(in, text);) {

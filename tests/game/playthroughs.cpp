@@ -2,6 +2,7 @@
 ///
 /// After a change that is meant a robot plays it anew: KESTRUN_ACCEPT=1 ./test -R Playthroughs
 #include "game/events/event_screens.hpp"
+#include "tests/support/checkout.hpp"
 #include "tests/support/fake_paks.hpp"
 #include "tests/support/holdings.hpp"
 #include "tests/support/recorded_game.hpp"
@@ -70,7 +71,7 @@ void record(const std::string& path, const RobotPlayer::Choices& choices) {
     recorded.save(path);
 }
 
-std::string path_of(const std::string& name) { return KESTRUN_SOURCE_FOLDER "/tests/game/playthroughs/" + name; }
+std::string path_of(const std::string& name) { return source_path("tests/game/playthroughs/") + name; }
 
 /// Returns where the recorded game leads, in the order in which it does.
 std::vector<std::string> play_again(const std::string& name, const RobotPlayer::Choices& choices) {

@@ -1,5 +1,6 @@
 /// What the sources of the game keep to, read as text.
 #include "guest/types.hpp"
+#include "tests/support/checkout.hpp"
 
 #include <gtest/gtest.h>
 
@@ -10,7 +11,7 @@
 
 namespace {
 
-const std::filesystem::path house(KESTRUN_SOURCE_FOLDER);
+const std::filesystem::path house(source_path("."));
 
 using Line = std::pair<std::string, std::string>; // where it stands, and what it says
 std::vector<Line> lines_of(const std::filesystem::path& file) {

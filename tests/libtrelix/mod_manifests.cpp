@@ -2,6 +2,7 @@
 #include "libtrelix/mods/manifest.hpp"
 #include "libtrelix/mods/options.hpp"
 #include "tests/libtrelix/files.hpp"
+#include "tests/support/checkout.hpp"
 
 #include <fstream>
 #include <random>
@@ -15,7 +16,7 @@ static ManifestResult read(const std::string& text) {
 
 /// Whatever a manifest can say.
 static const std::string complete = [] {
-    const Bytes bytes = content_of(KESTRUN_SOURCE_FOLDER "/tests/libtrelix/corpus/complete.json");
+    const Bytes bytes = content_of(source_path("tests/libtrelix/corpus/complete.json"));
     return std::string(bytes.begin(), bytes.end());
 }();
 

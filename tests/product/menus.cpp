@@ -12,6 +12,7 @@
 #include "tests/product/files.hpp"
 #include "tests/product/made_up_stages.hpp"
 #include "tests/product/virtual_controller.hpp"
+#include "tests/support/checkout.hpp"
 #include "tests/support/guest_machine.hpp"
 #include "tests/support/reference_pictures.hpp"
 
@@ -95,7 +96,7 @@ static void make_mods() {
     make("tools", "Sound tools with a name that is much too long for its row", "");
     make("zoo", "Zoo", R"(, "dependencies": {"lions": "2.0.0"})");
     write_text_file("mods/broken.zip", "?");
-    std::filesystem::copy_file(KESTRUN_SOURCE_FOLDER "/tests/product/pictures/thumb.png", "mods/steps/thumb.png");
+    std::filesystem::copy_file(source_path("tests/product/pictures/thumb.png"), "mods/steps/thumb.png");
     trelix::register_mod_game_id("kestrun");
     trelix::open_mods();
 }

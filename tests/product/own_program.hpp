@@ -3,6 +3,7 @@
 
 #include "platform/process.hpp"
 #include "tests/product/files.hpp"
+#include "tests/support/checkout.hpp"
 
 #include <cstdlib>
 
@@ -10,7 +11,7 @@
 /// launcher, no debugging.
 inline void prepare_own_program() {
     std::filesystem::create_directory("program");
-    std::filesystem::copy_file(KESTRUN_PROGRAM, "program/kestrun");
+    std::filesystem::copy_file(program_path(), "program/kestrun");
     for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "TRELIXLAUNCHER", "TRELIXLAUNCHER_MODE",
                                  "XDG_CURRENT_DESKTOP", "KESTRUN_DEBUG", "KESTRUN_AUTOPRESS"})
         unsetenv(variable);

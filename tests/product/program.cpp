@@ -2,6 +2,7 @@
 
 #include "platform/files.hpp"
 #include "tests/product/own_program.hpp"
+#include "tests/support/checkout.hpp"
 #include "tests/support/screen.hpp"
 
 #include <sstream>
@@ -15,7 +16,7 @@ protected:
     static void make(const fs::path& name) {
         if (name.has_parent_path()) fs::create_directories(name.parent_path());
         if (!name.has_filename()) return;
-        fs::copy_file(KESTRUN_SAMPLE_CARTRIDGE, name);
+        fs::copy_file(sample_cartridge_path(), name);
         if (name.string().find("wrong") != std::string::npos) std::ofstream(name, std::ios::app) << "changed";
     }
 

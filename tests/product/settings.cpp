@@ -4,6 +4,7 @@
 #include "libtrelix/runtime.hpp"
 #include "platform/json.hpp"
 #include "tests/product/files.hpp"
+#include "tests/support/checkout.hpp"
 
 #include <gtest/gtest.h>
 
@@ -174,7 +175,7 @@ static std::string describe_settings() {
 
 TEST_F(SettingsFile, IsExplained) {
     const std::string table = describe_settings();
-    EXPECT_NE(read_text_file(KESTRUN_SOURCE_FOLDER "/docs/settings.md").find(table), std::string::npos)
+    EXPECT_NE(read_text_file(source_path("docs/settings.md")).find(table), std::string::npos)
         << "The table in docs/settings.md should be:\n"
         << table;
 }

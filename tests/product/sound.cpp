@@ -1,6 +1,7 @@
 /// The whole way of the game's music: from the sample cartridge through the real program to a sound device.
 #include "guest/types.hpp"
 #include "tests/product/own_program.hpp"
+#include "tests/support/checkout.hpp"
 #include "tests/support/screen.hpp"
 #include "tests/support/standstills.hpp"
 
@@ -67,7 +68,7 @@ TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
 #endif
     const int seconds = std::getenv("KESTRUN_LONG_TESTS") ? 600 : 20;
     prepare_own_program();
-    std::filesystem::copy_file(KESTRUN_SAMPLE_CARTRIDGE, "program/sample.z64");
+    std::filesystem::copy_file(sample_cartridge_path(), "program/sample.z64");
     const Screen screen;
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", "sound", 1);

@@ -6,6 +6,7 @@
 #include "product/display.hpp"
 #include "product/ui/menus.hpp"
 #include "tests/product/own_program.hpp"
+#include "tests/support/checkout.hpp"
 #include "tests/support/native_mod.hpp"
 #include "tests/support/screen.hpp"
 #include "tests/support/zip_file.hpp"
@@ -93,7 +94,7 @@ class Window : public testing::Test {
 protected:
     Window() {
         prepare_own_program();
-        std::filesystem::copy_file(KESTRUN_SAMPLE_CARTRIDGE, "program/sample.z64");
+        std::filesystem::copy_file(sample_cartridge_path(), "program/sample.z64");
         screen.emplace();
     }
 
@@ -174,7 +175,7 @@ TEST_F(Window, MenusLeadToStagesAndOut) {
 /// console's processor needs a compiler of its own, so only the long run has it.
 TEST_F(Window, PlaysWithMods) {
     namespace fs = std::filesystem;
-    const fs::path examples = KESTRUN_SOURCE_FOLDER "/docs/mods", folder = "program/mods/mod";
+    const fs::path examples = source_path("docs/mods"), folder = "program/mods/mod";
     const struct {
         const char *id, *says;
         std::function<void()> build;

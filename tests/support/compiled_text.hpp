@@ -3,6 +3,7 @@
 
 #include "N64Trelix/c_generator.hpp"
 #include "guest/function_table.hpp"
+#include "tests/support/checkout.hpp"
 
 #include <gtest/gtest.h>
 
@@ -31,9 +32,9 @@ void do_break(uint32_t address) { abort(); }
             text += N64Trelix::translate_to_c(context, i, true).value_or("#error function " + std::to_string(i) + "\n");
         std::ofstream("program.c") << text;
 
-        const char* compile = "cc -w -O1 -shared -fPIC -fno-strict-aliasing -fwrapv -ffp-contract=off "
-                              "-I" KESTRUN_SOURCE_FOLDER " program.c -o program.so -lm";
-        EXPECT_EQ(std::system(compile), 0);
+        const std::string compile = "cc -w -O1 -shared -fPIC -fno-strict-aliasing -fwrapv -ffp-contract=off -I" +
+                                    source_path("") + " program.c -o program.so -lm";
+        EXPECT_EQ(std::system(compile.c_str()), 0);
         library = dlopen("./program.so", RTLD_NOW | RTLD_LOCAL);
         if (!library) throw std::runtime_error(dlerror());
         *find<TranslatedFunction* (*)(u32)>("find") = trelix::get_function;

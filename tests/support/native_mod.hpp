@@ -2,6 +2,7 @@
 #pragma once
 
 #include "guest/types.hpp"
+#include "tests/support/checkout.hpp"
 
 #include <gtest/gtest.h>
 
@@ -12,7 +13,7 @@
 
 /// Compiles C code as a mod's library. It may include "libtrelix/mod.h".
 inline void compile_mod(const std::filesystem::path& source, const std::filesystem::path& library) {
-    const std::string command = "cc -O2 -fPIC -shared -Wall -Werror -Wl,-Bsymbolic -I" KESTRUN_SOURCE_FOLDER " '" +
+    const std::string command = "cc -O2 -fPIC -shared -Wall -Werror -Wl,-Bsymbolic -I" + source_path("") + " '" +
                                 source.string() + "' -o '" + library.string() + "'";
     ASSERT_EQ(std::system(command.c_str()), 0) << command;
 }

@@ -1,6 +1,7 @@
 /// Compares what the renderer drew with the pictures of tests/<folder>/pictures.
 #pragma once
 
+#include "tests/support/checkout.hpp"
 #include "tests/support/offscreen_screen.hpp"
 
 #include <fstream>
@@ -12,7 +13,7 @@ inline void expect_reference_picture(const Picture& picture, const std::string& 
     constexpr double most_others = 0.0005; // share of the pixels that may differ more, along edges
 
     const std::string size = std::to_string(picture.width) + 'x' + std::to_string(picture.height);
-    const std::string reference = KESTRUN_SOURCE_FOLDER "/tests/" + folder + "/pictures/" + name;
+    const std::string reference = source_path("tests/") + folder + "/pictures/" + name;
     const auto convert = [&](const std::string& from, const std::string& to) {
         return std::system(("convert -size " + size + " -depth 8 " + from + ' ' + to).c_str()) == 0;
     };

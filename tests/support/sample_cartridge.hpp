@@ -2,12 +2,13 @@
 #pragma once
 
 #include "guest/types.hpp"
+#include "tests/support/checkout.hpp"
 
 #include <fstream>
 #include <iterator>
 #include <vector>
 
 inline std::vector<u8> sample_cartridge() {
-    std::ifstream file(KESTRUN_SAMPLE_CARTRIDGE, std::ios::binary);
+    std::ifstream file(sample_cartridge_path(), std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }

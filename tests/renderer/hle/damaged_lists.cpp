@@ -1,4 +1,5 @@
 #include "tests/renderer/hle/damaged_lists.hpp"
+#include "tests/support/checkout.hpp"
 
 #include <gtest/gtest.h>
 
@@ -11,7 +12,7 @@
 TEST(DamagedLists, DoNoHarm) {
     DamagedLists lists;
     size_t count = 0;
-    for (const auto& file : std::filesystem::directory_iterator(KESTRUN_SOURCE_FOLDER "/tests/renderer/hle/corpus")) {
+    for (const auto& file : std::filesystem::directory_iterator(source_path("tests/renderer/hle/corpus"))) {
         SCOPED_TRACE(file.path());
         std::ifstream stream(file.path(), std::ios::binary);
         const std::vector<char> bytes{std::istreambuf_iterator<char>(stream), {}};

@@ -1,5 +1,6 @@
 /// What the fuzzer for texture packs and presets begins with, damaged a little in every test run.
 #include "tests/fuzz/texture_packs.cpp"
+#include "tests/support/checkout.hpp"
 
 #include <gtest/gtest.h>
 
@@ -10,8 +11,7 @@
 TEST(DamagedPacks, DoNoHarm) {
     std::mt19937 random(1);
     const int rounds = std::getenv("KESTRUN_LONG_TESTS") ? 100'000 : 500;
-    for (const auto& entry :
-         std::filesystem::directory_iterator(KESTRUN_SOURCE_FOLDER "/tests/renderer/textures/corpus")) {
+    for (const auto& entry : std::filesystem::directory_iterator(source_path("tests/renderer/textures/corpus"))) {
         std::ifstream file(entry.path(), std::ios::binary);
         const std::vector<char> whole(std::istreambuf_iterator<char>(file), {});
         for (int i = 0; i < rounds; ++i) {
