@@ -21,12 +21,12 @@ using namespace game;
 namespace {
 
 struct Light {
-    Colour ambient, light;
+    LightColour ambient, light;
 };
 constexpr Light moonlight{{58, 52, 88}, {196, 164, 124}}, night_sky{{58, 52, 88}, {50, 36, 70}},
     lamplight{{78, 62, 64}, {214, 164, 102}}, darkness{{42, 40, 60}, {46, 50, 74}}, lights_out{{18, 17, 30}, {0, 0, 0}};
 
-void put_colour(const auto& place, Colour colour) {
+void put_colour(const auto& place, LightColour colour) {
     place[0] = colour.red, place[1] = colour.green, place[2] = colour.blue;
 }
 

@@ -78,7 +78,7 @@ void display_data() {
     put(times_text, "*"); // an X would touch the digits
     put(rounds_left_text, "%d");
     u32 part = 0;
-    for (const u8 value : {60, 220, 90, 255, 60, 40}) lamp_colours[part++] = value;
+    for (const u8 value : {60, 220, 90, 255, 60, 40}) weapon_lamp_colours[part++] = value;
     alarm_countdown = alarm_frames;
     put_marks();
     put_map();

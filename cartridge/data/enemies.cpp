@@ -289,7 +289,7 @@ void fights() {
     strike_aim_return = 8;
     strike_turn_frames = 10;
     put_pair(kneeling_arc, 0.1, 0.1);
-    tool_frame = 10;
+    enemy_tool_frame = 10;
 }
 
 void hits_and_falls() {

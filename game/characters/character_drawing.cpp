@@ -93,7 +93,7 @@ bool character_carried_light_update(Ptr<Character> at) {
         return true;
     const bool has_lamp = character.flags.has(Character::lamp_on);
     if (has_lamp) light_direction_set(light, way_to_hand(character, own_lamp_direction_length));
-    light_colour_set(light, has_lamp ? Colour{170, 245, 255} : Colour{0, 0, 0});
+    light_colour_set(light, has_lamp ? LightColour{170, 245, 255} : LightColour{0, 0, 0});
     return has_lamp;
 }
 

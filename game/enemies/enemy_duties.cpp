@@ -326,7 +326,7 @@ void character_state_anim_effect_to_0(Ptr<Character> at) {
     constexpr u8 tool = 16;
     const Character& enemy = *at;
     if (enemy.phase == 0) return play(enemy, s16(enemy.style ? 1834 : 2352), 1);
-    if (enemy.upper_frame == tool_frame) {
+    if (enemy.upper_frame == enemy_tool_frame) {
         enemy.second_weapon = tool;
         second_weapon_spawn(enemy.slot);
     }

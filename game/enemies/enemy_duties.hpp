@@ -60,6 +60,6 @@ GUEST_ROUTINE(0x800330C4, character_state_keyed_request);
 inline constexpr GlobalArray<0x80115B60, double, 4> stuck_below; // moves in a frame: along x and -x, z and -z
 inline constexpr Global<0x80115C40, double> look_turn;           // from one look to the next
 inline constexpr Global<0x80115C48, double> look_distance;
-inline constexpr Global<0x80116058, double> tool_frame; // on which it is in his hand
+inline constexpr Global<0x80116058, double> enemy_tool_frame; // on which it is in his hand
 
 } // namespace game

@@ -38,7 +38,7 @@ bool spawn_enemy_keeper() {
     for (u32 i = 1; i < characters.count; ++i) characters[i].role = s16(Character::free);
     opponent_present = 0;
     last_area = last_second_area = left_area = entered_area = s16(-1);
-    entry_frames = 0;
+    entry_tries = 0;
     return true;
 }
 
@@ -82,8 +82,8 @@ void map_entry_spawner_update(Ptr<ObjectSlot>) {
         event_wait_complete(EventWait::enemies_came, u16(*called_class));
     }
     left_area = s16(-1);
-    if (entry_frames != 0) {
-        --entry_frames;
+    if (entry_tries != 0) {
+        --entry_tries;
         spawn_map_entry_characters(u16(entered_area), of_area);
     }
     const s16 first = current_areas[0].first, second = current_areas[0].second;
@@ -91,7 +91,7 @@ void map_entry_spawner_update(Ptr<ObjectSlot>) {
         left_area = last_second_area.value();
     if (second != -1 && second != last_area && second != last_second_area) {
         entered_area = second;
-        entry_frames = 10;
+        entry_tries = 10;
     }
     last_area = first;
     last_second_area = second;

@@ -36,6 +36,6 @@ inline constexpr Global<0x80103D70, s16> last_area;
 inline constexpr Global<0x80103D72, s16> last_second_area;
 inline constexpr Global<0x80103D74, s16> left_area; // for one frame; else -1
 inline constexpr Global<0x80103D76, s16> entered_area;
-inline constexpr Global<0x80103D78, u8> entry_frames; // for which they are still tried
+inline constexpr Global<0x80103D78, u8> entry_tries; // for which they are still tried
 
 } // namespace game

@@ -85,7 +85,7 @@ void hud_draw_alert() {
     sprite_draw_at(list, lamp_frame, 276, 28);
     const u32 phase = frame_counter / (alarmed ? 5 : 10) % 3, row = alarmed ? 3 : 0;
     const Ptr<Sprite2D> lamp = lamp_pictures[row + phase];
-    sprite_set_rgba(lamp, lamp_colours[row], lamp_colours[row + 1], lamp_colours[row + 2], 255);
+    sprite_set_rgba(lamp, weapon_lamp_colours[row], weapon_lamp_colours[row + 1], weapon_lamp_colours[row + 2], 255);
     sprite_draw_at(list, lamp, 279, 31);
 }
 

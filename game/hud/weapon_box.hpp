@@ -19,7 +19,7 @@ inline constexpr GlobalText<0x8011B720, 8> rounds_left_text;
 
 inline constexpr Global<0x80110668, Sprite2D> lamp_frame;
 inline constexpr GlobalArray<0x801109CC, Ptr<Sprite2D>, 6> lamp_pictures; // three at rest, three for the alarm
-inline constexpr GlobalArray<0x801109C4, u8, 6> lamp_colours;             // red, green and blue of each
+inline constexpr GlobalArray<0x801109C4, u8, 6> weapon_lamp_colours;      // red, green and blue of each
 inline constexpr Global<0x801109E4, u8> alarm_countdown;
 inline constexpr u8 alarm_frames = 15;
 

@@ -46,7 +46,7 @@ Point place_of(s32 scene) {
     return {float(place.x), float(place.y), float(place.z)};
 }
 
-void apply_scene(SceneView& view, s32 scene) {
+void apply_scene(MenuModel& view, s32 scene) {
     view.model = scene_models[u32(scene)];
     load(scene_bank_a, scene_entries_a[u32(scene)], loaded_entry_a);
     load(scene_bank_b, scene_entries_b[u32(scene)], loaded_entry_b);
@@ -58,7 +58,7 @@ void apply_scene(SceneView& view, s32 scene) {
 }
 
 /// The arrow lies flat on the screen, and points where the player looks.
-void prepare_arrow(SceneView& view) {
+void prepare_arrow(MenuModel& view) {
     build_ortho_matrix(arrow_projection, 0, screen_width, 0, screen_height, -100, 1000, 1);
     build_look_at_matrix(arrow_view, 0, 0, 1, 0, 0, 0, 0, 1, 0);
     append(main_gfx_pointer, {gfx::load_projection(arrow_projection), gfx::multiply_projection(arrow_view)});
@@ -76,7 +76,7 @@ bool spawn_scene_view() {
     object->update = callback<scene_view_update>;
     object->draw = callback<scene_view_draw>;
     object->role = 64;
-    object->record.as<SceneView>()->role = s16(32);
+    object->record.as<MenuModel>()->role = s16(32);
     object->enable_bits = 0x0606; // screens and the title
     scene_view_select(no_scene);
     object->drawable = true;
@@ -98,13 +98,13 @@ u8 scene_view_select(s32 scene) {
 
 void scene_view_update(Ptr<ObjectSlot> object) {
     if (scene_view_id == no_scene) return;
-    const Ptr<SceneView> view = object->record.as<SceneView>();
+    const Ptr<MenuModel> view = object->record.as<MenuModel>();
     if (doors_can_be_forced) scene_view_manual_control(view);
     else scene_view_auto_turn(view);
     object->drawable = true;
 }
 
-void scene_view_auto_turn(Ptr<SceneView> view) {
+void scene_view_auto_turn(Ptr<MenuModel> view) {
     if (scene_view_id == player_arrow) return;
     const SceneTurning& turning = *scene_turning;
     const auto& yaw = view->angles->y;
@@ -113,7 +113,7 @@ void scene_view_auto_turn(Ptr<SceneView> view) {
     if (turning.lowest_yaw > double(yaw)) yaw = float(yaw + turning.turn_on);
 }
 
-void scene_view_manual_control(Ptr<SceneView> view) {
+void scene_view_manual_control(Ptr<MenuModel> view) {
     constexpr s32 rest = 8;
     const PadInput& pad = pad_input[1];
     const s32 x = pad.stick_x, y = pad.stick_y;
@@ -135,7 +135,7 @@ void scene_view_manual_control(Ptr<SceneView> view) {
 void scene_view_draw(Ptr<ObjectSlot> object) {
     const s32 scene = scene_view_id;
     if (scene == no_scene) return;
-    SceneView& view = *object->record.as<SceneView>();
+    MenuModel& view = *object->record.as<MenuModel>();
     if (scene_changed) apply_scene(view, scene);
     if (!view.model) return;
     if (scene == player_arrow) prepare_arrow(view);

@@ -69,7 +69,7 @@ inline constexpr Global<0x801182B0, SceneTurning> scene_turning;
 
 // --- steps -----------------------------------------------------------------------------------------------------------
 
-union SceneView {
+union MenuModel {
     u8 bytes[0x1E8];
     Inner<0x000, Vector> position;
     Inner<0x060, Vector> angles;
@@ -78,16 +78,16 @@ union SceneView {
     Inner<0x180, FixedMatrix> fixed_matrix;
     Field<0x1E4, Ptr<DisplayCommand>> model;
 };
-static_assert(fits(&SceneView::position, &SceneView::angles, &SceneView::role, &SceneView::matrix,
-                   &SceneView::fixed_matrix, &SceneView::model));
+static_assert(fits(&MenuModel::position, &MenuModel::angles, &MenuModel::role, &MenuModel::matrix,
+                   &MenuModel::fixed_matrix, &MenuModel::model));
 void scene_view_update(Ptr<ObjectSlot> object);
 GUEST_ROUTINE(0x80080C30, scene_view_update);
 void scene_view_draw(Ptr<ObjectSlot> object);
 GUEST_ROUTINE(0x80080C90, scene_view_draw);
-void scene_view_auto_turn(Ptr<SceneView> view);
+void scene_view_auto_turn(Ptr<MenuModel> view);
 GUEST_ROUTINE(0x80080A10, scene_view_auto_turn);
 /// With the second pad, while `doors_can_be_forced` is set: for who makes models.
-void scene_view_manual_control(Ptr<SceneView> view);
+void scene_view_manual_control(Ptr<MenuModel> view);
 GUEST_ROUTINE(0x80080AAC, scene_view_manual_control);
 float scene_angle_wrap(float angle); // nobody calls it
 GUEST_ROUTINE(0x800809B0, scene_angle_wrap);

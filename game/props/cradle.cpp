@@ -197,9 +197,9 @@ void shine(const Machine& machine) {
     const bool is_burning = machine.motions & burns;
     const u8 chance = u8(osGetTime_trelix() & 3);
     for (const s32 i : {0, 1})
-        light_colour_set(lights.lights[i], is_burning ? Colour{140, 140, 140} : Colour{255, 255, 255});
+        light_colour_set(lights.lights[i], is_burning ? LightColour{140, 140, 140} : LightColour{255, 255, 255});
     light_colour_set(*lights.ambient,
-                     is_burning ? Colour{u8(5 * chance + 40), u8(3 * chance + 20), 0} : Colour{0, 0, 0});
+                     is_burning ? LightColour{u8(5 * chance + 40), u8(3 * chance + 20), 0} : LightColour{0, 0, 0});
 }
 
 } // namespace

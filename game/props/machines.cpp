@@ -124,7 +124,7 @@ bool carrier_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number) {
 void platform_setup(Ptr<Machine> pointer) {
     const Machine& machine = *pointer;
     const LightSet<2>& lights = *machine.lights;
-    const auto shine = [](const Light& light, Colour colour, std::array<s8, 3> way) {
+    const auto shine = [](const Light& light, LightColour colour, std::array<s8, 3> way) {
         light_colour_set(light, colour);
         for (s32 i = 0; i < 3; ++i) light.direction[i] = way[u32(i)];
     };

@@ -9,11 +9,11 @@
 #include "game/effects/cloth.hpp"
 #include "game/events/places.hpp"
 #include "game/graphics/frame.hpp"
-#include "game/upward_calls.hpp"
 #include "game/player/creation.hpp"
 #include "game/scenes/acting.hpp"
 #include "game/scenes/player_orders.hpp"
 #include "game/stage/stage_steps.hpp"
+#include "game/upward_calls.hpp"
 #include "game/weapons/flame_stream.hpp"
 #include "game/weapons/hand/attachments.hpp"
 #include "game/weapons/hand/hand_weapons.hpp"
@@ -26,7 +26,7 @@ namespace {
 
 constexpr s32 weapon_as_before = 254;
 
-void light(const Character& actor, Point way, Colour colour) {
+void light(const Character& actor, Point way, LightColour colour) {
     light_colour_set(actor.lights->lights[2], colour);
     light_direction_set(actor.lights->lights[2], way);
 }

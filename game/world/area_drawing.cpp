@@ -34,8 +34,8 @@ s16 area_fog_set(s16 index) {
 
 // --- light -----------------------------------------------------------------------------------------------------------
 
-static Colour colour_from(const Array<0, u8, 3>& values) { return {values[0], values[1], values[2]}; }
-static Colour colour_from(const Array<3, u8, 3>& values) { return {values[0], values[1], values[2]}; }
+static LightColour colour_from(const Array<0, u8, 3>& values) { return {values[0], values[1], values[2]}; }
+static LightColour colour_from(const Array<3, u8, 3>& values) { return {values[0], values[1], values[2]}; }
 
 /// The colours of an area's tables. Those of lit ones bring the sky's along.
 static void light_colours_reset(s16 index) {
@@ -51,7 +51,7 @@ static void light_colours_reset(s16 index) {
     for (const s16 seen : {viewed.first, viewed.second}) {
         const Area& open = stage_areas[u32(seen)];
         if (open.flags.has(Area::closed)) continue;
-        const Colour sky = colour_from(lit_rows[row(open.fog)].light);
+        const LightColour sky = colour_from(lit_rows[row(open.fog)].light);
         fog_colour->red = sky.red, fog_colour->green = sky.green, fog_colour->blue = sky.blue;
         break;
     }
@@ -80,7 +80,7 @@ static Point way_to_light(const Area& area) {
     return {way.x * 127 / length, way.y * 127 / length, way.z * 127 / length};
 }
 
-static constexpr Colour lamp_colour{70, 85, 95};
+static constexpr LightColour lamp_colour{70, 85, 95};
 
 /// Adds the lamp in the first player's hand to an area's light, if it is on.
 static bool lamp_add(const Light& light) {
@@ -98,7 +98,7 @@ void area_lights_set(s16 index) {
     if (area_light_changes == 1 || (flashing_area != index && !area_is_tinted)) light_colours_reset(index);
 
     const auto change = [&](auto routine) {
-        const Colour ambient = light_colour(*lights.ambient);
+        const LightColour ambient = light_colour(*lights.ambient);
         routine(pointer_to(area), index, ambient.red, ambient.green, ambient.blue);
     };
     change(area_light_flash);
@@ -115,7 +115,7 @@ void view_entry_update(s16 area) {
 void area_lights_emit(s16 index, s16 set) {
     const LightSet<2>& from = *stage_areas[u32(index)].lights;
     const LightSet<3>& lights = area_model_lights[u32(set)];
-    const Colour ambient = light_colour(*from.ambient);
+    const LightColour ambient = light_colour(*from.ambient);
     light_colour_set(*lights.ambient, ambient);
     copy(lights.lights[0], from.lights[0]);
     light_colour_set(lights.lights[1], {u8(ambient.red >> 2), u8(ambient.green >> 2), u8(ambient.blue >> 2)});

@@ -16,7 +16,7 @@
 
 namespace game {
 
-void light_colour_set(const Light& light, Colour colour) {
+void light_colour_set(const Light& light, LightColour colour) {
     s32 i = 0;
     for (const u8 value : {colour.red, colour.green, colour.blue}) {
         light.colour[i] = value;
@@ -24,7 +24,7 @@ void light_colour_set(const Light& light, Colour colour) {
     }
 }
 
-Colour light_colour(const Light& light) { return {light.colour[0], light.colour[1], light.colour[2]}; }
+LightColour light_colour(const Light& light) { return {light.colour[0], light.colour[1], light.colour[2]}; }
 
 void light_direction_set(const Light& light, Point way) {
     light.direction[0] = to_s8(way.x);
@@ -49,7 +49,7 @@ void area_light_at(Point place, const Area& area, const Light& ambient, const Li
     const Point to = *lamp->position;
     const float distance = distance_between(place, to);
     const float strength = float(lamps.at_lamp - distance / lamps.reach);
-    const Colour colour = light_colour(whole);
+    const LightColour colour = light_colour(whole);
     light_colour_set(first, {weakened(colour.red, strength, lamps.channels[0]),
                              weakened(colour.green, strength, lamps.channels[1]),
                              weakened(colour.blue, strength, lamps.channels[2])});
@@ -83,7 +83,7 @@ Ptr<Character> player_with_lamp() {
     return player && player->flags.has(Character::lamp_on) ? player : null;
 }
 
-bool player_lamp_at(Point foot, Point middle, Colour colour, const Light& light, const LampCone& cone,
+bool player_lamp_at(Point foot, Point middle, LightColour colour, const Light& light, const LampCone& cone,
                     const LampBeam& beam) {
     const Ptr<Character> player = player_with_lamp();
     if (!player) return false;
@@ -118,11 +118,11 @@ static bool glows(const Prop& thing) {
     return may && (!(thing.options & only_with_lamp) || player_with_lamp());
 }
 
-static Colour glow(const Prop& thing, Colour base) {
+static LightColour glow(const Prop& thing, LightColour base) {
     constexpr s32 laid_charge = 3;
-    const Colour full = thing.kind == PropKind::charges && thing.pickup == laid_charge ? Colour{180, 40, 40}
-                        : player_with_lamp()                                           ? Colour{240, 250, 255}
-                                                                                       : Colour{180, 170, 170};
+    const LightColour full = thing.kind == PropKind::charges && thing.pickup == laid_charge ? LightColour{180, 40, 40}
+                             : player_with_lamp()                                           ? LightColour{240, 250, 255}
+                                                  : LightColour{180, 170, 170};
     const s32 frame = frame_counter & 15;
     const s32 eighths = frame < 8 ? frame : 15 - frame;
     const auto between = [eighths](u8 from, u8 to) { return u8(from + (eighths * (to - from) >> 3)); };

@@ -9,12 +9,12 @@ namespace game {
 
 union Character;
 
-struct Colour {
+struct LightColour {
     u8 red, green, blue;
 };
 /// Sets a light's colour, and leaves its direction alone; an ambient light has none.
-void light_colour_set(const Light& light, Colour colour);
-Colour light_colour(const Light& light);
+void light_colour_set(const Light& light, LightColour colour);
+LightColour light_colour(const Light& light);
 /// The way is one towards the light, 127 long.
 void light_direction_set(const Light& light, Point way);
 
@@ -74,7 +74,7 @@ inline constexpr Global<0x80118650, LampBeam> lamp_beam_on_scenery;
 Ptr<Character> player_with_lamp();
 /// What the lamp gives to something with this foot and middle. False when it is off or shines elsewhere; the light is
 /// then left alone.
-bool player_lamp_at(Point foot, Point middle, Colour colour, const Light& light, const LampCone& cone,
+bool player_lamp_at(Point foot, Point middle, LightColour colour, const Light& light, const LampCone& cone,
                     const LampBeam& beam);
 /// The way back into the lamp that a figure holds, for `light_direction_set`.
 Point way_into_lamp(const Character& holder);

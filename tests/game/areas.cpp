@@ -75,7 +75,7 @@ protected:
     static constexpr Ptr<u8> stage_block{0x80640000};
 };
 
-static int sum(Colour colour) { return colour.red + colour.green + colour.blue; }
+static int sum(LightColour colour) { return colour.red + colour.green + colour.blue; }
 
 // --- where the player is ---------------------------------------------------------------------------------------------
 
