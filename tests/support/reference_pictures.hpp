@@ -6,7 +6,8 @@
 
 #include <fstream>
 
-/// After a change that is meant: KESTRUN_ACCEPT=1 ./test -R ContactSheet, and look at the new picture.
+/// A picture that came out otherwise is kept in build/pictures, beside one that shows where: red on the expected one.
+/// When the change is meant: KESTRUN_ACCEPT=1 ./test -R ContactSheet
 inline void expect_reference_picture(const Picture& picture, const std::string& name,
                                      const std::string& folder = "game") {
     constexpr int tolerance = 12;          // of a colour's 255 steps: drivers round differently
@@ -15,26 +16,35 @@ inline void expect_reference_picture(const Picture& picture, const std::string& 
     const std::string size = std::to_string(picture.width) + 'x' + std::to_string(picture.height);
     const std::string reference = source_path("tests/") + folder + "/pictures/" + name;
     const auto convert = [&](const std::string& from, const std::string& to) {
-        return std::system(("convert -size " + size + " -depth 8 " + from + ' ' + to).c_str()) == 0;
+        return std::system(("convert -size " + size + " -depth 8 '" + from + "' '" + to + "'").c_str()) == 0;
     };
-    std::ofstream("new.rgba", std::ios::binary)
-        .write(reinterpret_cast<const char*>(picture.pixels.data()), std::streamsize(picture.pixels.size()));
-    ASSERT_TRUE(convert("rgba:new.rgba", name));
-    if (std::getenv("KESTRUN_ACCEPT"))
-        std::filesystem::copy_file(name, reference, std::filesystem::copy_options::overwrite_existing);
+    const auto save = [&](const std::vector<uint8_t>& pixels, const std::string& file) {
+        std::ofstream("pixels.rgba", std::ios::binary)
+            .write(reinterpret_cast<const char*>(pixels.data()), std::streamsize(pixels.size()));
+        ASSERT_TRUE(convert("rgba:pixels.rgba", file)) << file;
+    };
+    if (std::getenv("KESTRUN_ACCEPT")) save(picture.pixels, reference);
 
     ASSERT_TRUE(convert(reference, "rgba:reference.rgba")) << reference;
-    std::vector<char> expected(picture.pixels.size() + 1);
+    std::vector<uint8_t> expected(picture.pixels.size() + 1);
     std::ifstream file("reference.rgba", std::ios::binary);
-    ASSERT_EQ(size_t(file.read(expected.data(), std::streamsize(expected.size())).gcount()), picture.pixels.size())
-        << "another size";
+    file.read(reinterpret_cast<char*>(expected.data()), std::streamsize(expected.size()));
+    const bool same_size = size_t(file.gcount()) == picture.pixels.size();
     size_t others = 0;
     for (size_t pixel = 0; pixel < picture.pixels.size(); pixel += 4) {
         int difference = 0;
         for (size_t i = pixel; i < pixel + 3; ++i)
-            difference = std::max(difference, std::abs(picture.pixels[i] - uint8_t(expected[i])));
-        others += difference > tolerance;
+            difference = std::max(difference, std::abs(picture.pixels[i] - expected[i]));
+        if (difference <= tolerance) continue;
+        ++others;
+        std::copy_n(std::array<uint8_t, 3>{255, 0, 0}.data(), 3, &expected[pixel]);
     }
-    EXPECT_LE(double(others), most_others * double(picture.pixels.size()) / 4)
-        << "pixels of " << reference << " came out otherwise";
+    if (same_size && double(others) <= most_others * double(picture.pixels.size()) / 4) return;
+
+    const std::string kept = source_path("build/pictures/") + folder + '/', where = "where-" + name;
+    std::filesystem::create_directories(kept);
+    save(picture.pixels, kept + name);
+    if (same_size) save(expected, kept + where);
+    ADD_FAILURE() << reference << (same_size ? " came out otherwise" : " had another size") << ": see " << kept << name
+                  << (same_size ? " and " + where : "") << "; if it is meant, KESTRUN_ACCEPT=1 keeps the new one";
 }
