@@ -10,6 +10,8 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
+
 using namespace game;
 
 namespace {
@@ -62,10 +64,12 @@ void record(const std::string& path, const RobotPlayer::Choices& choices) {
     WholeGame game;
     RobotPlayer robot(game.play, choices);
     RecordedGame recorded;
+    std::optional<WatchedBodies> bodies;
     for (u32 step = 0; step < half_an_hour && !is_over(); ++step) {
         const HeldPad pad = robot.next();
         game.play.step(1, pad);
-        recorded.add(pad, WatchedBodies().mark);
+        bodies = WatchedBodies(bodies);
+        recorded.add(pad, bodies->mark);
     }
     ASSERT_TRUE(is_over()) << "the robot doesn't come to the end";
     recorded.save(path);
@@ -107,13 +111,28 @@ TEST(Playthroughs, ComeToTheEndWithOtherChoices) {
 }
 
 TEST(Playthroughs, NameWhatComesOutOtherwise) {
-    WholeGame game;
-    u32 steps = 0;
-    const std::string difference = RecordedGame::load(path_of("in_a_hurry.txt")).play(game.play, [&] {
-        constexpr u32 yard_is_reached = 200;
-        if (++steps == yard_is_reached) characters[1].position->x += 1;
-    });
-    EXPECT_TRUE(difference.starts_with("In step 199, on map 0, character 1 of kind 3 at ")) << difference;
+    constexpr u32 yard_is_reached = 200;
+    const struct {
+        void (*change)();
+        const char* difference;
+    } cases[]{
+        {[] { characters[1].position->x += 1; }, "character 1 of kind 3 at [-0-9, ]* fares otherwise"},
+        {[] { object_free(characters[1].slot); }, "character 1 of kind 3 at [-0-9, ]* has gone"},
+        {[] {
+             const Ptr<ObjectSlot> slot = object_alloc(1, 4, 2);
+             slot->role = u8(target_role);
+             *slot->record.as<Body>()->position = {5100, 0, 4500};
+         },
+         "there is one more: thing [0-9]* at 5100, 0, 4500"},
+    };
+    for (const auto& [change, expected] : cases) {
+        WholeGame game;
+        u32 steps = 0;
+        const std::string difference = RecordedGame::load(path_of("in_a_hurry.txt")).play(game.play, [&] {
+            if (++steps == yard_is_reached) change();
+        });
+        EXPECT_TRUE(std::regex_search(difference, std::regex(expected))) << difference;
+    }
 }
 
 TEST(Playthroughs, LeaveMemoryAsItWasForTwentyMinutes) {
