@@ -144,7 +144,15 @@ void CGenerator::emit_function_start(const std::string& name, u32) {
           "    int c1cs = 0;\n",
           name);
 }
-void CGenerator::emit_function_end() { write(";}}\n"); }
+void CGenerator::emit_function_end() {
+    if (has_jumps) { // all together: compilers take minutes for a list behind each jump
+        write(";return;\njump_by_register:\n    switch (U32(result) - section_addresses[{}]) {{\n", section_index);
+        for (const u32 target : jump_targets)
+            write("        case {:#X}: goto {};\n", target - linked_for, CodeLabel{CodeLabel::place, target}.name());
+        write("    }}\n    LOOKUP_FUNC(result)(rdram, ctx);\n");
+    }
+    write(";}}\n");
+}
 
 void CGenerator::emit_function_call_lookup(u32 address) { write("LOOKUP_FUNC(0x{:08X})(rdram, ctx);\n", address); }
 void CGenerator::emit_function_call_by_register(int reg) {
@@ -172,7 +180,16 @@ void CGenerator::emit_named_function_call(const std::string& function_name) {
 
 void CGenerator::emit_goto(CodeLabel target) { write("    goto {};\n", target.name()); }
 void CGenerator::emit_label(CodeLabel label) { write("{}:\n", label.name()); }
-void CGenerator::emit_jump_by_register(int) { throw std::runtime_error("C can't jump to an address"); }
+std::vector<u32> CGenerator::find_jump_targets(const TranslationContext& context, u32 function_index) {
+    const CodeFunction& function = context.functions[function_index];
+    section_index = function.section_index;
+    linked_for = context.sections[section_index].vram;
+    return jump_targets = context.jump_targets(function, context.named_places());
+}
+void CGenerator::emit_jump_by_register(int reg) {
+    write("result = U32({});\n    goto jump_by_register;\n", register_text(reg));
+    has_jumps = true;
+}
 
 void CGenerator::emit_jtbl_addend_declaration(const JumpTableInfo& table, int index_register) {
     write("gpr jr_addend_{:08X} = {};\n", table.jr_address, register_text(index_register));

@@ -15,6 +15,7 @@ public:
     const std::string& text() const { return output; }
 
     bool writes_text() const override { return true; }
+    std::vector<u32> find_jump_targets(const TranslationContext& context, u32 function_index) override;
 
     void process_binary_op(const BinaryOperation& operation, const InstructionOperands& operands) override;
     void process_unary_op(const UnaryOperation& operation, const InstructionOperands& operands) override;
@@ -62,6 +63,11 @@ private:
     }
 
     std::string output;
+
+    bool has_jumps = false;        // by register, to these places or to functions
+    std::vector<u32> jump_targets; // as linked
+    u16 section_index = 0;         // that they lie in, and its own address
+    u32 linked_for = 0;
 };
 
 /// A function's C text; nothing when it can't be translated.

@@ -84,6 +84,13 @@ struct SectionReloc {
     bool reference; // to a section of the game or one of those above, not to one of the code's own
 };
 
+/// A word of one of the code's own sections.
+struct Place {
+    u16 section;
+    u32 offset;
+    auto operator<=>(const Place&) const = default;
+};
+
 struct CodeSection {
     u32 rom_offset = 0; // in the code image
     u32 vram = 0;       // the guest address that it is linked for
@@ -143,6 +150,10 @@ struct TranslationContext : ModDeclarations {
         const CodeSection& section = sections[function.section_index];
         return function.vram - section.vram + section.load_address;
     }
+
+    std::vector<Place> named_places() const; // that the code and its data know the addresses of, in order
+    /// Those of them that a function's jumps by register may lead to, as linked: all inside it but its start.
+    std::vector<u32> jump_targets(const CodeFunction& function, const std::vector<Place>& named_places) const;
 };
 
 } // namespace N64Trelix

@@ -30,8 +30,7 @@ class Generator {
 public:
     virtual ~Generator() = default;
 
-    /// Text shows every instruction in its place, and needs jump tables. Machine code does without what never runs, and
-    /// looks up where a register leads (emit_jump_by_register).
+    /// Text shows every instruction in its place. Machine code does without what never runs.
     virtual bool writes_text() const = 0;
     /// Addresses in the function that data names: where its jumps by register may lead.
     virtual std::vector<u32> find_jump_targets(const TranslationContext&, u32 /*function_index*/) { return {}; }

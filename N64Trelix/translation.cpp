@@ -111,8 +111,11 @@ private:
         return true;
     }
 
+    /// Where nothing names the places in the code, jumps by register can only be understood by their tables.
+    bool needs_jump_tables() const { return generator.writes_text() && !section.relocatable; }
+
     bool find_register_jump_targets() {
-        if (!generator.writes_text()) {
+        if (!needs_jump_tables()) {
             const auto is_register_jump = [](const Instruction& instruction) {
                 return instruction.id == Id::jr && instruction.rs() != return_address;
             };
@@ -409,7 +412,7 @@ private:
         } else if (is_call) {
             generator.emit_function_call_by_register(int(reg));
             emit_after_jump(index, flags);
-        } else if (!generator.writes_text()) {
+        } else if (!needs_jump_tables()) {
             generator.emit_jump_by_register(int(reg));
         } else if (const auto table = std::ranges::find(jump_tables, instruction.address, &JumpTableInfo::jr_address);
                    table != jump_tables.end()) {

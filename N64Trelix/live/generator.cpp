@@ -37,18 +37,12 @@ LiveGenerator::LiveGenerator(const TranslationContext& c, const LiveGeneratorInp
 }
 
 void LiveGenerator::find_places() {
-    for (const CodeSection& section : context.sections)
-        for (const SectionReloc& reloc : section.relocs) {
-            const Place place{reloc.target_section, reloc.target_section_offset};
-            if (!reloc.reference && (reloc.type == RelocType::word || reloc.type == RelocType::high_half))
-                named_places.push_back(place);
-            if (reloc.type == RelocType::call && reloc.reference && place.section < event_section)
-                output.reference_symbol_calls.push_back({place.section, place.offset, report_unbound_call});
-        }
-    std::ranges::sort(named_places);
-    const auto repeated = std::ranges::unique(named_places);
-    named_places.erase(repeated.begin(), repeated.end());
+    named_places = context.named_places();
     auto& calls = output.reference_symbol_calls; // each function once
+    for (const CodeSection& section : context.sections)
+        for (const SectionReloc& reloc : section.relocs)
+            if (reloc.type == RelocType::call && reloc.reference && reloc.target_section < event_section)
+                calls.push_back({reloc.target_section, reloc.target_section_offset, report_unbound_call});
     std::ranges::sort(calls, {}, place_of);
     const auto repeated_calls = std::ranges::unique(calls, {}, place_of);
     calls.erase(repeated_calls.begin(), repeated_calls.end());

@@ -35,12 +35,6 @@ struct Loop {
     void add_registers_of(const Loop& other);
 };
 
-/// Where a word of a section lies.
-struct Place {
-    u16 section;
-    u32 offset;
-    auto operator<=>(const Place&) const = default;
-};
 inline Place place_of(const ReferenceSymbolCall& call) { return {call.section_index, call.section_offset}; }
 
 /// Native addresses for words of guest memory, from the first one on; 0 where there is none. The code knows where the

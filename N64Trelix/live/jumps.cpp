@@ -50,13 +50,7 @@ void LiveGenerator::emit_branch_close() { // the block before it ends with a jum
 std::vector<u32> LiveGenerator::find_jump_targets(const TranslationContext&, u32 function_index) {
     const CodeFunction& function = context.functions[function_index];
     const CodeSection& section = context.sections[function.section_index];
-    const u32 start = function.vram - section.vram, size = 4 * u32(function.words.size());
-    const auto first = std::ranges::upper_bound(named_places, Place{function.section_index, start}); // not its start
-    std::vector<u32> targets;
-    for (auto place = first; place != named_places.end() && place->section == function.section_index; ++place) {
-        if (place->offset - start >= size) break;
-        if ((place->offset - start) % 4 == 0) targets.push_back(section.vram + place->offset);
-    }
+    const std::vector<u32> targets = context.jump_targets(function, named_places);
     if (targets.empty()) return targets;
 
     const size_t count = (targets.back() - targets.front()) / 4 + 1;

@@ -193,6 +193,8 @@ private:
     void add_reloc(u32 place, RelocType type, const Program::Symbol& symbol, u32 target) {
         SectionReloc reloc{place, 0, 0, 0, type, true};
         const CodeSection& section = context.sections[0];
+        if (type != RelocType::call && (imports.contains(symbol.name) || events.contains(symbol.name)))
+            fail("{} isn't in the mod: it can be called, but has no address", symbol.name);
         if (const auto import = imports.find(symbol.name); import != imports.end()) {
             reloc.target_section = import_section;
             reloc.symbol_index = import->second;

@@ -232,6 +232,39 @@ TEST(JudgedByEmulator, results_that_are_kept) {
         EXPECT_EQ(read_file(name + ".expected"), read_file(source_path("tests/N64Trelix/data/") + name + ".expected"));
 }
 
+// --- what authors get wrong ------------------------------------------------------------------------------------------
+
+TEST(ModBuilding, finds_the_games_names) {
+    FOR_LONG_RUNS;
+    const struct {
+        const char* code;
+        const char* message; // none: it can be built
+    } cases[]{
+        {"extern void* player_records[4]; extern char save_file_name[20]; extern int current_map;"
+         "void sprite_draw(void*, void*); void f(void) { sprite_draw(player_records[current_map], save_file_name); }",
+         ""},
+        {"void trelix_log(const char*); void f(void) { trelix_log(0); }", ""},
+        {"extern int nobody_knows; int f(void) { return nobody_knows; }",
+         "nobody_knows is neither the game's nor imported\n"},
+        {"extern int lamp_colours; int f(void) { return lamp_colours; }",
+         "The game has several that are called lamp_colours: 0x8010F280 0x801109C4 - use the address that you mean\n"},
+        {"void trelix_log(const char*); void (*const table[])(const char*) = {trelix_log}; void f(void) { table[0](0); "
+         "}",
+         "trelix_log isn't in the mod: it can be called, but has no address\n"},
+        {"void happened(void); void* f(void) { return happened; }",
+         "happened isn't in the mod: it can be called, but has no address\n"},
+    };
+    for (const auto& [code, message] : cases) {
+        SCOPED_TRACE(code);
+        std::ofstream("mod.c") << code;
+        const std::string build =
+            source_path("N64Trelix/tools/build_mod") + " mod.c . --import '*:trelix_log' --event happened 2>messages";
+        EXPECT_EQ(std::system(build.c_str()) == 0, !*message);
+        std::ifstream messages("messages");
+        EXPECT_EQ(std::string(std::istreambuf_iterator(messages), {}), message);
+    }
+}
+
 TEST(JudgedByEmulator, names_of_instructions) {
     FOR_LONG_RUNS;
     std::mt19937 random(1);

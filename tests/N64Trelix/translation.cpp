@@ -44,24 +44,28 @@ TEST(LiveCode, programs) {
 }
 
 /// The same as C text, whose functions take the places of the live ones.
-static std::vector<u8> output_of_text(ConsoleProgram& program, const std::string& function) {
+static std::vector<u8> output_of_text(ConsoleProgram& program, std::initializer_list<const char*> functions) {
     const CompiledText text(program.context);
     for (const auto& known : program.context.functions)
         trelix::add_function_to_map(program.context.load_address(known), text.function(known.name));
-    return program.output_of(text.function(function));
+    std::vector<u8> output;
+    for (const char* function : functions) {
+        const auto more = program.output_of(text.function(function));
+        output.insert(output.end(), more.begin(), more.end());
+    }
+    return output;
 }
 
 TEST(CText, instructions) {
     ConsoleProgram program(data("instructions"));
-    EXPECT_EQ(differences(output_of_text(program, "run_instructions"), read_file(data("instructions.expected"))),
+    EXPECT_EQ(differences(output_of_text(program, {"run_instructions"}), read_file(data("instructions.expected"))),
               std::vector<size_t>());
 }
 
 TEST(CText, programs) {
     for (const std::string& name : programs) {
         ConsoleProgram program(data(name));
-        auto expected = words(read_file(data(name + ".expected")));
-        expected.erase(expected.begin()); // of run_labels: C can't jump to an address
-        EXPECT_EQ(words(output_of_text(program, "run_programs")), expected);
+        EXPECT_EQ(words(output_of_text(program, {"run_labels", "run_programs"})),
+                  words(read_file(data(name + ".expected"))));
     }
 }

@@ -372,7 +372,7 @@ u32 run_programs(u8* to, u32 rounds) {
     return (u32)(out - to);
 }
 
-/* --- addresses of labels, which C text doesn't follow -------------------------------------------------------------- */
+/* --- addresses of labels ------------------------------------------------------------------------------------------- */
 
 static __attribute__((noinline)) u32 walk_labels(u32 steps) {
     static const void* const places[] = {&&add, &&turn, &&mix, &&end};
