@@ -70,8 +70,8 @@ void write_soon(const std::filesystem::path& file, std::vector<u8> bytes, std::f
          }});
 }
 
-void write_soon(const std::filesystem::path& file, std::string_view text) {
-    write_soon(file, std::vector<u8>(text.begin(), text.end()));
+void write_soon(const std::filesystem::path& file, std::string_view text, std::function<void()> written) {
+    write_soon(file, std::vector<u8>(text.begin(), text.end()), std::move(written));
 }
 
 void finish_writing() {

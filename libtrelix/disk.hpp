@@ -15,7 +15,7 @@ namespace trelix {
 /// folder, too. Returns at once; of several versions that wait, only the last is written. `written` is called on the
 /// disk's thread once the file is there; a failure is reported on standard error.
 void write_soon(const std::filesystem::path& file, std::vector<u8> bytes, std::function<void()> written = {});
-void write_soon(const std::filesystem::path& file, std::string_view text);
+void write_soon(const std::filesystem::path& file, std::string_view text, std::function<void()> written = {});
 
 /// Returns once everything handed over before is on disk, or has failed to get there.
 void finish_writing();

@@ -19,6 +19,7 @@
 #include <cstring>
 #include <map>
 #include <mutex>
+#include <ranges>
 #include <unordered_map>
 
 namespace trelix {
@@ -69,12 +70,14 @@ std::optional<ModList> read_mod_list(const fs::path& path) {
 
 // The rest of these need the mutex held.
 
-void save_mod_list() { // after each change
+/// After each change. `written` is called once it will last.
+void save_mod_list(std::function<void()> written = {}) {
     ModList& list = context.list;
     list.file["enabled_mods"] = list.enabled;
     list.file["mod_order"] = list.order;
     list.file["latest_game_mode"] = list.latest_game_mode;
-    write_soon(mod_list_path(), list.file.dump(4, ' ', false, Json::error_handler_t::replace) + '\n');
+    write_soon(mod_list_path(), list.file.dump(4, ' ', false, Json::error_handler_t::replace) + '\n',
+               std::move(written));
 }
 
 std::shared_ptr<const OpenMod> find_mod(const std::string& id) {
@@ -154,14 +157,21 @@ void mods_have_started() {
     fs::remove(start_mark(), ignored);
 }
 
-/// False when the last start with mods never came to its end.
-static bool begin_start() {
+void mods_have_hung() { is_starting = false; }
+
+bool are_mods_starting() { return is_starting; }
+
+/// Why the game had better start without mods; null when it needn't.
+static const char* begin_start() {
     std::error_code ignored;
-    if (fs::remove(start_mark(), ignored)) return false;
+    if (fs::remove(start_mark(), ignored))
+        return "The game ended while it was starting with mods.\n\nThis time it starts without them. You can turn them "
+               "off in the menu, under Mods.";
+    if (!platform::write_file(start_mark(), {}))
+        return "The game starts without mods, since nothing can be written into its folder.\n\nShould a mod keep it from "
+               "starting, the next start couldn't know.";
     is_starting = true;
-    if (!platform::write_file(start_mark(), {})) // then a crash would go unnoticed
-        std::fprintf(stderr, "Couldn't write %s: %s\n", start_mark().c_str(), std::strerror(errno));
-    return true;
+    return nullptr;
 }
 
 std::optional<u32> load_mods(const std::string& mod_game_id, const std::string& game_mode, u32 address) {
@@ -177,15 +187,15 @@ std::optional<u32> load_mods(const std::string& mod_game_id, const std::string& 
         context.loaded.clear();
         context.load_errors.clear();
     }
-    if (result.errors.empty() && !chosen.empty()) {
-        if (!begin_start()) {
-            vesperin::show_error_message(
-                "The game ended while it was starting with mods.\n\nThis time it starts without "
-                "them. You can turn them off in the menu, under Mods.");
+    if (!chosen.empty()) {
+        if (const char* const reason = begin_start()) {
+            vesperin::show_error_message(reason);
             return 0;
         }
-        for (const auto& mod : chosen) mods::load_options(mod->manifest);
-        result = mods::load_mods_at(chosen, address);
+        if (result.errors.empty()) {
+            for (const auto& mod : chosen) mods::load_options(mod->manifest);
+            result = mods::load_mods_at(chosen, address);
+        }
         if (!result.errors.empty()) mods_have_started();
     }
     const std::lock_guard lock(context.mutex);
@@ -201,23 +211,31 @@ std::vector<ModLoadError> get_mod_load_errors() {
 }
 
 std::string get_mod_load_report() {
+    constexpr size_t most = 15; // or the end of the text would lie below the screen
+    const std::vector<ModLoadError> errors = get_mod_load_errors();
     std::string text = "Error loading mods:\n\n";
-    for (const ModLoadError& error : get_mod_load_errors()) {
+    for (const ModLoadError& error : errors | std::views::take(most)) {
         const auto details = get_mod_details_by_id(error.mod_id);
         text += (details ? details->display_name : error.mod_id) + ": " + describe(error) + '\n';
     }
+    if (errors.size() > most) text += "and " + std::to_string(errors.size() - most) + " more\n";
     return text;
 }
 
-void disable_failed_mods() {
-    const std::lock_guard lock(context.mutex);
-    const ModSelection all = mods_of(context.loaded_game);
-    std::erase_if(context.list.enabled, [&](const std::string& id) {
-        const std::set<std::string> needed = all.with_dependencies({id});
-        return std::ranges::any_of(context.load_errors,
-                                   [&](const ModLoadError& error) { return needed.contains(error.mod_id); });
-    });
-    save_mod_list();
+bool disable_failed_mods() {
+    bool is_written = false;
+    {
+        const std::lock_guard lock(context.mutex);
+        const ModSelection all = mods_of(context.loaded_game);
+        std::erase_if(context.list.enabled, [&](const std::string& id) {
+            const std::set<std::string> needed = all.with_dependencies({id});
+            return std::ranges::any_of(context.load_errors,
+                                       [&](const ModLoadError& error) { return needed.contains(error.mod_id); });
+        });
+        save_mod_list([&] { is_written = true; });
+    }
+    finish_writing();
+    return is_written;
 }
 
 bool is_restart_needed() {

@@ -35,14 +35,18 @@ std::vector<ModOpenError> get_mod_open_errors(); // of the last open_mods
 std::optional<u32> load_mods(const std::string& mod_game_id, const std::string& game_mode, u32 address);
 
 /// A file remembers that mods are being started. Should they end the program before this is called, the next start does
-/// without them, or the player would never reach the menu that turns them off.
+/// without them, or the player would never reach the menu that turns them off. Where the file can't be written, no mod
+/// is loaded.
 void mods_have_started();
+bool are_mods_starting();
+/// Leaves the file, for a player who ends the program because the game stands still.
+void mods_have_hung();
 
 std::vector<ModLoadError> get_mod_load_errors(); // of the last start of a game
 std::string get_mod_load_report();               // the same for the player
 
-/// Turns off the mods that failed to load, and those that need them.
-void disable_failed_mods();
+/// Turns off the mods that failed to load, and those that need them. False when the next start won't know of it.
+bool disable_failed_mods();
 
 /// Whether other mods would load than those that have, or in another order.
 bool is_restart_needed();

@@ -36,12 +36,33 @@ std::unique_ptr<Library> Library::load(const std::string& name, std::span<const 
 
 Library::~Library() { dlclose(handle); }
 
-void* Library::find(const std::string& symbol) const {
-    void* const found = dlsym(handle, symbol.c_str());
+/// What the library says of a symbol; handwritten machine code may leave the type out.
+struct Library::Symbol {
+    void* place = nullptr;
+    unsigned type = STT_NOTYPE;
+    std::size_t size = 0;
+};
+
+Library::Symbol Library::find(const std::string& name) const {
+    void* const found = dlsym(handle, name.c_str());
     Dl_info info;
     void* origin = nullptr;
-    if (!found || !dladdr1(found, &info, &origin, RTLD_DL_LINKMAP)) return nullptr;
-    return origin == handle ? found : nullptr;
+    void* entry = nullptr;
+    if (!found || !dladdr1(found, &info, &origin, RTLD_DL_LINKMAP) || origin != handle) return {};
+    if (!dladdr1(found, &info, &entry, RTLD_DL_SYMENT) || !entry) return {found};
+    const auto* const symbol = static_cast<const ElfW(Sym)*>(entry);
+    return {found, ELF64_ST_TYPE(symbol->st_info), symbol->st_size};
+}
+
+void* Library::find_function(const std::string& name) const {
+    const Symbol symbol = find(name);
+    return symbol.type == STT_OBJECT ? nullptr : symbol.place;
+}
+
+void* Library::find_variable(const std::string& name, std::size_t size) const {
+    const Symbol symbol = find(name);
+    const bool fits = symbol.type == STT_OBJECT ? symbol.size >= size : symbol.type == STT_NOTYPE;
+    return fits ? symbol.place : nullptr;
 }
 
 } // namespace platform

@@ -22,11 +22,15 @@ public:
     Library(const Library&) = delete;
     Library& operator=(const Library&) = delete;
 
-    /// A function or variable of the library itself; null when only one of those behind it has such a name.
-    void* find(const std::string& symbol) const;
+    // Of the library itself; null when only one of those behind it has such a name, or when it is something else.
+    void* find_function(const std::string& name) const;
+    void* find_variable(const std::string& name, std::size_t size) const; // with room for so many bytes
 
 private:
     Library(void* handle, std::unique_ptr<Descriptor> file) : handle(handle), file(std::move(file)) {}
+
+    struct Symbol;
+    Symbol find(const std::string& name) const;
 
     void* const handle;
     // The system knows a library from memory by this descriptor's number. Were it closed, the next one might get the

@@ -57,7 +57,7 @@ void show_error_box(const char* text) {
     if (mods_failed) restart_requested = true;
 }
 
-bool is_restart_requested() { return restart_requested; }
+bool take_restart_request() { return restart_requested.exchange(false); }
 
 void restart_program(bool restart) {
     trelix::flush_pending();

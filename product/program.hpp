@@ -17,8 +17,8 @@ std::filesystem::path get_base_path();
 /// is started afresh once the box is closed.
 void show_error_box(const char* text);
 
-/// Whether an error has asked for a fresh start, which the main thread carries out.
-bool is_restart_requested();
+/// Whether an error has asked for a fresh start since the last call. The main thread carries it out.
+bool take_restart_request();
 
 /// Writes what is pending, then ends the process at once or starts the program afresh in its place.
 [[noreturn]] void restart_program(bool restart);

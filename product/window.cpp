@@ -3,6 +3,7 @@
 #include "guest/errors.hpp"
 #include "libtrelix/mods.hpp"
 #include "libtrelix/runtime.hpp"
+#include "platform/clock.hpp"
 #include "product/audio.hpp"
 #include "product/display.hpp"
 #include "product/game_entry.hpp"
@@ -51,6 +52,21 @@ static bool is_fullscreen_key(const SDL_KeyboardEvent& key) {
            (key.keysym.scancode == SDL_SCANCODE_RETURN && key.keysym.mod & KMOD_ALT);
 }
 
+static u64 last_sign_of_life = 0; // of a game that has just been started with mods
+
+static void watch_the_game() {
+    static double last_step = 0;
+    const double step = game_seconds();
+    if (std::exchange(last_step, step) != step || menu_is_open() || !trelix::are_mods_starting())
+        last_sign_of_life = platform::nanoseconds();
+}
+
+/// For longer than a slow machine takes to load a stage.
+static bool game_stands_still() {
+    constexpr u64 patience = 3'000'000'000; // nanoseconds
+    return platform::nanoseconds() - last_sign_of_life > patience;
+}
+
 static void handle_event(const SDL_Event& event) {
     if (menu_handle_key_event(event)) return;
     switch (event.type) {
@@ -60,7 +76,9 @@ static void handle_event(const SDL_Event& event) {
     case SDL_WINDOWEVENT:
         out_of_sight = SDL_GetWindowFlags(main_window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN);
         break;
-    case SDL_QUIT: restart_program(false);
+    case SDL_QUIT:
+        if (game_stands_still()) trelix::mods_have_hung();
+        restart_program(false);
     default: handle_controller_event(event);
     }
 }
@@ -69,10 +87,11 @@ void update_gfx(u64) {
     static bool started = false;
     if (!std::exchange(started, true) && !trelix::is_game_started()) trelix::start_game(game_id, "");
 
-    if (is_restart_requested()) {
-        trelix::disable_failed_mods();
-        restart_program(true);
+    if (take_restart_request()) {
+        if (trelix::disable_failed_mods()) restart_program(true);
+        trelix::start_game(game_id, trelix::get_latest_game_mode()); // for a fresh program they would be on again
     }
+    watch_the_game();
 
     constexpr double long_enough = 10; // seconds: to reach the menu, should a mod end the program later
     if (game_seconds() > long_enough) trelix::mods_have_started();

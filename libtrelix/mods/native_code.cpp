@@ -37,21 +37,21 @@ public:
     void complain_of_missing_symbols(const Complain& complain) const {
         for (size_t i = 0; i < functions.size(); ++i)
             if (!functions[i]) complain(ModLoadErrorCode::missing_symbol, code.functions[i]);
-        const auto variable = [&](const std::string& name) {
-            if (!library->find(name)) complain(ModLoadErrorCode::missing_symbol, "the variable " + name);
+        const auto variable = [&](const std::string& name, size_t size = sizeof(TranslatedFunction*)) {
+            if (!library->find_variable(name, size)) complain(ModLoadErrorCode::missing_symbol, "the variable " + name);
         };
         for (const auto& import : declarations().import_symbols) variable(import.name);
         for (const std::string& event : declarations().event_symbols) variable(event);
-        for (const auto& list : {code.routines, code.addresses})
-            for (const auto& [name, value] : list) variable(name);
+        for (const auto& [name, address] : code.routines) variable(name);
+        for (const auto& [name, function] : code.addresses) variable(name, sizeof(u32));
     }
 
 private:
     TranslatedFunction* function(const std::string& name) const {
-        return reinterpret_cast<TranslatedFunction*>(library->find(name));
+        return reinterpret_cast<TranslatedFunction*>(library->find_function(name));
     }
     template <class T> void set(const std::string& variable, T value) const {
-        if (void* const place = library->find(variable)) *static_cast<T*>(place) = value;
+        if (void* const place = library->find_variable(variable, sizeof value)) *static_cast<T*>(place) = value;
     }
 
     const std::unique_ptr<platform::Library> library;

@@ -1,6 +1,7 @@
 #include "product/ui/menus.hpp"
 
 #include "libtrelix/disk.hpp"
+#include "libtrelix/mods.hpp"
 #include "platform/clock.hpp"
 #include "product/audio.hpp"
 #include "product/input.hpp"
@@ -31,7 +32,8 @@ static std::vector<OpenPage> pages; // the last one is seen; none while the menu
 static MenuInput input;
 
 static void open_menu(MenuDevice used) {
-    if (game_seconds() == 0) return; // the game hasn't begun, and there is nothing to go back to
+    // Before the game begins there is nothing to go back to; but a mod may be what keeps it from beginning.
+    if (game_seconds() == 0 && !trelix::are_mods_starting()) return;
     pages = {{first_page, {}}};
     input = MenuInput(used);
     menu_open = true;

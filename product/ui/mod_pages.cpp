@@ -128,6 +128,8 @@ static void mod_page(MenuScreen& screen, MenuTurn& turn) {
         help = "A game mode. Start the program with --game " + mod.mod_game_id + " --game-mode " + id + ". " + help;
     bool on = enabled;
     if (!obstacle.empty() && !enabled) screen.action("Can't be used", "", obstacle.c_str());
+    else if (!needed_by.empty() && !enabled)
+        screen.action("Turned on", ("Needed by " + needed_by).c_str(), help.c_str());
     else if (screen.toggle("Turned on", on, help.c_str())) turn.then = then([id, on] { trelix::enable_mod(id, on); });
 
     constexpr const char* order = "Mods load one after the other, and those that others need come first. Of two that "

@@ -243,8 +243,9 @@ TEST_F(ModLoading, LeavesNothingBehindWhenAModFails) {
     add("dependent", R"("dependencies": {"lacking": ""}, "native": {"library": "code", "imports": {"lacking": ["g"]}})",
         "trelix_function* g;");
     add("lacking", R"("native": {"library": "code", "exports": ["g"], "hooks": [{"at": "0x80030000",
-                     "function": "index"}], "events": ["v"], "addresses": {"f": "f"}})",
-        no_code);
+                     "function": "index"}, {"at": "0x80030000", "function": "count"}], "events": ["v", "f"],
+                     "routines": {"count": "0x80030000"}, "addresses": {"count": "f"}})",
+        "int count; void f(uint8_t* m, trelix_context* c) {}"); // in which neither fits the other's place
     add("empty", R"("native": {"library": "nothing"})");
     add("text", R"("native": {"library": "code"})");
     std::ofstream(folder / "mods/text/code.so") << "no library";
@@ -262,7 +263,10 @@ TEST_F(ModLoading, LeavesNothingBehindWhenAModFails) {
     } cases[]{
         {{"good", "empty"}, "empty:6:there is no nothing.so", "good"},
         {{"good", "text"}, "text:6:", "good"},
-        {{"good", "dependent"}, "lacking:7:g lacking:7:index lacking:7:the variable v", "good"},
+        {{"good", "dependent"},
+         "lacking:7:g lacking:7:index lacking:7:count lacking:7:the variable v lacking:7:the variable f "
+         "lacking:7:the variable count",
+         "good"},
         {{"good", "rival"}, "rival:9:0x80030000, as does good", "good"},
         {{"good", "shover"}, "", "good shover"},
         {{"good", "stranger"},
@@ -296,6 +300,16 @@ TEST_F(ModLoading, LeavesNothingBehindWhenAModFails) {
         init_overlays();
         load_overlays(0x1000, 0x80030000, 0x100);
     }
+}
+
+TEST_F(ModLoading, ReportsAsManyFailuresAsAScreenHolds) {
+    for (int i = 0; i < 20; ++i) add("lost_" + std::to_string(i), R"("dependencies": {"gone": ""})");
+    open_mods();
+    for (const auto& mod : get_mod_details("test")) enable_mod(mod.mod_id, true);
+    EXPECT_FALSE(load_mods("test", "", mods_start));
+    const std::string report = get_mod_load_report();
+    EXPECT_EQ(std::ranges::count(report, '\n'), 2 + 15 + 1);
+    EXPECT_TRUE(report.ends_with("\nand 5 more\n")) << report;
 }
 
 static size_t resident_pages() {

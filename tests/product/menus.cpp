@@ -208,6 +208,12 @@ TEST_F(MenuPages, ModsAreTurnedOnAndMovedAndSet) {
     place = {.focus = 2}; // Later
     turn(steps, {.choose = true});
     EXPECT_EQ(trelix::get_mod_details("kestrun").back().mod_id, "steps");
+
+    place = {.focus = 1};
+    const MenuTurn::Page tools = turn(mods, {.choose = true});
+    place = {};
+    turn(tools, {.right = 1});
+    EXPECT_FALSE(trelix::is_mod_enabled("tools")) << "it is on already, since the other needs it";
 }
 
 TEST_F(MenuPages, CostLittle) {
