@@ -24,6 +24,7 @@ namespace {
 struct Game {
     GameEntry entry;
     std::atomic<bool> rom_valid = false;
+    std::filesystem::path players_file; // that the game reads, since no copy could be written
 
     explicit Game(const GameEntry& e) : entry(e) {}
 };
@@ -78,6 +79,10 @@ std::optional<std::vector<u8>> read_stored_rom(Game& game) {
         else set_aside(path);
         game.rom_valid = image && cartridge_digest(*image) == entry.rom_hash;
     }
+    if (!game.rom_valid && !game.players_file.empty()) {
+        image = read_cartridge_file(game.players_file);
+        game.rom_valid = image && cartridge_digest(*image) == entry.rom_hash;
+    }
     if (!game.rom_valid) return std::nullopt;
     return image;
 }
@@ -129,8 +134,9 @@ bool is_rom_valid(const std::string& game_id) {
 }
 
 RomResult select_rom(const std::filesystem::path& file, const std::string& game_id) {
-    const GameEntry* game = find_game(game_id);
-    if (!game) return RomResult::unknown_game_id;
+    Game* const known = find(game_id);
+    if (!known) return RomResult::unknown_game_id;
+    const GameEntry* const game = &known->entry;
 
     auto image = read_image(file);
     if (!image || image->empty()) return RomResult::unreadable;
@@ -141,6 +147,7 @@ RomResult select_rom(const std::filesystem::path& file, const std::string& game_
     const auto copy = stored_rom_path(*game);
     if (platform::write_file(copy, *image)) return RomResult::stored;
     std::fprintf(stderr, "Couldn't store the cartridge as %s: %s\n", copy.c_str(), std::strerror(errno));
+    known->players_file = std::filesystem::absolute(file);
     return RomResult::not_stored;
 }
 

@@ -39,7 +39,7 @@ u64 cartridge_digest(std::span<const u8> image);
 /// Checks the stored copy of every game anew. A file with other content in its place is kept under another name; one
 /// that can't be read is left alone.
 void check_stored_roms();
-/// Whether the stored copy passed the last check.
+/// Whether the stored copy passed the last check, or the file that serves in its place.
 bool is_rom_valid(const std::string& game_id);
 
 enum class RomResult {
@@ -49,10 +49,11 @@ enum class RomResult {
     other_game = 3,
     other_release = 5, // or a changed image
     unknown_game_id = 6,
-    not_stored = 7, // the right cartridge, but the copy couldn't be written; standard error says why
+    not_stored = 7, // but the right cartridge: until the program ends, the game reads the file itself
 };
 
-/// Checks a cartridge file of the player's, in any byte order, and keeps a copy when it is the game's.
+/// Checks a cartridge file of the player's, in any byte order, and keeps a copy when it is the game's. Standard error
+/// says why one can't be kept.
 RomResult select_rom(const std::filesystem::path& file, const std::string& game_id);
 
 /// Makes the stored copy the cartridge that the game reads. False when there is none or its content is wrong.

@@ -168,7 +168,8 @@ static const char* begin_start() {
         return "The game ended while it was starting with mods.\n\nThis time it starts without them. You can turn them "
                "off in the menu, under Mods.";
     if (!platform::write_file(start_mark(), {}))
-        return "The game starts without mods, since nothing can be written into its folder.\n\nShould a mod keep it from "
+        return "The game starts without mods, since nothing can be written into its folder.\n\nShould a mod keep it "
+               "from "
                "starting, the next start couldn't know.";
     is_starting = true;
     return nullptr;

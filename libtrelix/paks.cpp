@@ -54,6 +54,7 @@ using Paks = std::array<Pak, 4>;
 } // namespace
 
 static Paks& paks = *new Paks; // guest threads may use them until the process is gone
+static std::string& file_names = *new std::string("controller_pak_"); // a number follows; the disk thread's own
 
 static u32 used_pages(const Files& files) {
     u32 pages = 0;
@@ -97,7 +98,8 @@ static std::vector<u8> serialise(const Files& files) {
 
 /// Leaves the pak unloaded while there is a file that can't be read. It may get better, so every use tries again.
 static void load(Pak& pak) {
-    pak.path = get_app_folder() / "saves" / ("controller_pak_" + std::to_string(&pak - paks.data() + 1) + ".bin");
+    pak.path = get_app_folder() / "saves" / (file_names + std::to_string(&pak - paks.data() + 1) + ".bin");
+    pak.files = {};
     const auto bytes = platform::read_file(pak.path);
     if (!bytes && errno != ENOENT) return;
     pak.damaged = bytes && !parse(*bytes, pak.files);
@@ -127,16 +129,44 @@ static PakStatus save(Pak& pak, Files changed) {
     return status;
 }
 
+/// Keeps other guest threads from the pak.
+class PakUse {
+public:
+    explicit PakUse(Pak& used) : pak(used) {
+        while (pak.in_use.exchange(true)) finish_writing(); // which is what the other guest thread waits for
+    }
+    ~PakUse() { pak.in_use = false; }
+    PakUse(const PakUse&) = delete;
+
+private:
+    Pak& pak;
+};
+
 template <class Operation> static s32 with_pak(guest::Ptr<vesperin::PakHandle> handle, Operation operation) {
     const u32 controller = handle->controller;
     Pak& pak = paks[controller < paks.size() ? controller : 0];
-    while (pak.in_use.exchange(true)) finish_writing(); // which is what the other guest thread waits for
-    const struct Release {
-        Pak& pak;
-        ~Release() { pak.in_use = false; }
-    } release{pak};
+    const PakUse use(pak);
     if (!pak.loaded) do_on_disk_thread([&] { load(pak); });
     return pak.loaded ? operation(pak) : s32(pak_missing);
+}
+
+/// Whether it has something to read, or can be written. Of any other the game would only learn that it fails.
+static bool is_of_use(const Pak& pak) {
+    if (used_pages(pak.files) > 0) return true;
+    bool can_be_written = false;
+    do_on_disk_thread([&] {
+        const std::filesystem::path folder = pak.path.parent_path();
+        can_be_written = make_folder(folder) && platform::has_room(folder, page_count * page_size);
+    });
+    return can_be_written;
+}
+
+void change_pak_files(const std::string& names) {
+    do_on_disk_thread([&] { file_names = names; });
+    for (Pak& pak : paks) {
+        const PakUse use(pak);
+        pak.loaded = false;
+    }
 }
 
 static Entry wanted_entry(u16 company_code, u32 game_code, guest::Ptr<u8> name, guest::Ptr<u8> extension) {
@@ -171,7 +201,7 @@ s32 pak_os_init_trelix(Ptr<vesperin::GuestMessageQueue> queue, Ptr<vesperin::Pak
     pak->status = 1;
     pak->queue = queue;
     pak->controller = controller;
-    return with_pak(pak, [](Pak&) { return pak_done; });
+    return with_pak(pak, [](const Pak& opened) { return is_of_use(opened) ? pak_done : pak_missing; });
 }
 
 s32 pak_os_find_file_trelix(Ptr<vesperin::PakHandle> pak, u16 company_code, u32 game_code, Ptr<u8> name,

@@ -7,8 +7,12 @@
 #include "vesperin/devices.hpp"
 
 #include <span>
+#include <string>
 
 namespace trelix {
+
+/// Goes on with other files in the folder of saves, whose names begin so.
+void change_pak_files(const std::string& names);
 
 enum PakStatus : s32 {
     pak_done = 0,

@@ -232,15 +232,15 @@ FolderClaim claim_app_folder() {
     using namespace std::chrono_literals;
     const std::filesystem::path lock = app_folder / ".lock";
     const auto deadline = std::chrono::steady_clock::now() + 1s; // one that is just ending
-    while (!platform::lock_file(lock)) {
-        if (errno != EAGAIN) return FolderClaim::read_only;
+    bool is_locked; // some network folders have no locks, and can be written all the same
+    while (!(is_locked = platform::lock_file(lock)) && errno == EAGAIN) {
         if (std::chrono::steady_clock::now() > deadline) return FolderClaim::in_use;
         std::this_thread::sleep_for(10ms);
     }
-    platform::remove_leftovers(app_folder);
-    platform::remove_leftovers(app_folder / "saves");
-    platform::remove_leftovers(app_folder / "saves" / "checkpoints");
-    return FolderClaim::ours;
+    if (is_locked)
+        for (const char* folder : {"", "saves", "saves/checkpoints"}) platform::remove_leftovers(app_folder / folder);
+    constexpr size_t room_to_save = 0x10000; // of a full pak's file twice, as a new one lies beside the old
+    return platform::has_room(app_folder, room_to_save) ? FolderClaim::ours : FolderClaim::read_only;
 }
 
 void flush_pending() {

@@ -52,7 +52,7 @@ Version get_project_version();
 /// Where the program keeps its files. Set once, before anything else of the runtime is used.
 void set_app_folder(const std::filesystem::path& folder);
 std::filesystem::path get_app_folder();
-enum class FolderClaim { ours, in_use, read_only };
+enum class FolderClaim { ours, in_use, read_only }; // the last one also on a full disk
 /// Keeps other programs out of the folder until this one ends, since each would write its own idea of the player's
 /// files. Clears away what a killed one left there.
 FolderClaim claim_app_folder();

@@ -3,6 +3,7 @@
 #include "guest/errors.hpp"
 #include "libtrelix/disk.hpp"
 #include "libtrelix/games.hpp"
+#include "libtrelix/paks.hpp"
 #include "libtrelix/runtime.hpp"
 #include "libtrelix/safe_files.hpp"
 #include "libtrelix/transfers.hpp"
@@ -170,6 +171,7 @@ bool change_save_file(const path& sub_folder, const std::string& name) {
     const path file = (sub_folder / (name + ".bin")).lexically_normal();
     if (file.is_absolute() || *file.begin() == "..") return false;
     open_save_file(file);
+    change_pak_files(path(file).replace_extension() += "_pak_");
     return true;
 }
 

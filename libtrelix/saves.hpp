@@ -23,8 +23,8 @@ void flush_saves();
 void save_write_from_rdram(u32 ram, u32 offset, u32 size);
 void save_read_to_rdram(u32 ram, u32 offset, u32 size);
 
-/// Finishes the current save file and goes on with another one. False, with nothing changed, when that would lie
-/// outside the folder of saves.
+/// Finishes the current save file and goes on with another one, and with other controller paks beside it: NAME.bin and
+/// NAME_pak_1.bin. False, with nothing changed, when that would lie outside the folder of saves.
 bool change_save_file(const std::filesystem::path& sub_folder, const std::string& name);
 std::filesystem::path get_save_file_path();
 

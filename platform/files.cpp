@@ -41,16 +41,29 @@ std::optional<std::vector<std::uint8_t>> read_file(const std::filesystem::path& 
 // as long as names can be.
 constexpr std::string_view fresh_prefix = ".new-";
 
-bool write_file(const std::filesystem::path& path, std::span<const std::uint8_t> bytes) {
+static std::filesystem::path fresh_file(const std::filesystem::path& folder) {
     static std::atomic<unsigned> count = 0;
-    const auto fresh =
-        path.parent_path() / (std::string(fresh_prefix) + std::to_string(getpid()) + '-' + std::to_string(count++));
-    if (write_and_flush(fresh, bytes) && replace_file(fresh, path)) return true;
+    return folder / (std::string(fresh_prefix) + std::to_string(getpid()) + '-' + std::to_string(count++));
+}
 
+static void remove_fresh(const std::filesystem::path& file) {
     const int reason = errno;
-    unlink(fresh.c_str());
+    unlink(file.c_str());
     errno = reason;
+}
+
+bool write_file(const std::filesystem::path& path, std::span<const std::uint8_t> bytes) {
+    const auto fresh = fresh_file(path.parent_path());
+    if (write_and_flush(fresh, bytes) && replace_file(fresh, path)) return true;
+    remove_fresh(fresh);
     return false;
+}
+
+bool has_room(const std::filesystem::path& folder, std::size_t size) {
+    const auto trial = fresh_file(folder);
+    const bool is_written = write_and_flush(trial, std::vector<std::uint8_t>(size));
+    remove_fresh(trial);
+    return is_written;
 }
 
 void remove_leftovers(const std::filesystem::path& folder) {

@@ -14,7 +14,10 @@ std::optional<std::vector<std::uint8_t>> read_file(const std::filesystem::path& 
 /// Replaces the file in one step: whatever happens, it holds either its old content or all of the new.
 bool write_file(const std::filesystem::path& path, std::span<const std::uint8_t> bytes);
 
-/// Removes from the folder what write_file leaves there when its process is killed. Only while nobody writes there.
+/// Whether a file of that size can be written into the folder, which is tried.
+bool has_room(const std::filesystem::path& folder, std::size_t size);
+
+/// Removes from the folder what these two leave there when its process is killed. Only while nobody writes there.
 void remove_leftovers(const std::filesystem::path& folder);
 
 /// Makes the file if need be, and holds it until the process ends or starts another program in its place. False, with

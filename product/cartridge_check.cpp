@@ -60,16 +60,11 @@ bool check_rom(const fs::path& cartridge, bool launcher) {
 
     RomResult result = try_rom_candidates(candidates);
     while (result != RomResult::stored) {
-        if (launcher) {
+        if (launcher) { // which may start the program without the file next time
             std::fputs("[kestrun] no usable ROM\n", stderr);
             return false;
         }
-        if (result == RomResult::not_stored) {
-            vesperin::show_error_message("The ROM can't be copied into the program's folder, " +
-                                         get_base_path().string() +
-                                         ".\n\nPlease see to it that you may write there, and that there is room.");
-            return false;
-        }
+        if (result == RomResult::not_stored) return true;
         candidates = choose_rom_file();
         if (candidates.empty()) {
             vesperin::show_error_message("Kestrun - Grelmark (USA) ROM not found.\n\nPlace your big-endian .z64 ROM "

@@ -88,7 +88,8 @@ static int run(int argc, char** argv) {
     }
     if (folder == trelix::FolderClaim::read_only)
         tell_about_folder(options, "Kestrun can't write into its folder, so neither saves nor settings will be kept:",
-                          "Please see to it that you may write there, or move Kestrun to a folder of your own.");
+                          "Please see to it that you may write there and that there is room, or move Kestrun to a "
+                          "folder of your own.");
 
     load_settings();
     start_display(options.developer, options.fullscreen);

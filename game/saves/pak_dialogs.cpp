@@ -15,9 +15,10 @@ void open_about(u32 pak, s32 y, PakPage page, u16 flags, s16 menu_y) {
     shown_pak = u8(pak + 1);
     open_pak_dialog(y, page, flags, menu_y);
 }
+/// Who has a pak that fails, as on a full disk, can play without: looking again would find the same.
 void tell_result(u32 pak, bool worked, PakPage page) {
     if (worked) open_about(pak, 102, page, passes, 0);
-    else open_about(pak, 72, pak_failed, tells, 156);
+    else open_pak_dialog(72, no_pak_there, asks, 156);
 }
 
 bool report(u32 pak) {
@@ -66,8 +67,11 @@ void pak_startup_check() {
     if (const u32 saved = pak_scan_saved_games())
         return use_or_choose(saved, choose_pak_to_load, asks_menu_30,
                              [](u32 pak) { tell_result(pak, pak_load_options_block(pak), game_was_loaded); });
-    if (const s32 pak = find_pak_with_file(); pak >= 0)
-        return tell_result(u32(pak), ensure_save_file(u32(pak)) == SaveFile::is_there, game_was_loaded);
+    if (const s32 pak = find_pak_with_file(); pak >= 0) {
+        ensure_save_file(u32(pak));
+        save_pak = u8(pak); // its games are there, even where no options can be written
+        return tell_result(u32(pak), true, game_was_loaded);
+    }
     if (const u32 room = paks_with_room())
         return use_or_choose(room, choose_pak_for_file, asks_menu_31,
                              [](u32 pak) { tell_result(pak, pak_create_save_file(pak), file_was_made); });

@@ -149,9 +149,9 @@ bool pak_write_file(Ptr<GamePak> pak, s32 offset, s32 size, Ptr<u8> buffer) {
 
 /// A program that ends between two steps leaves a file whose slots are empty.
 bool pak_create_save_file(u32 pak) {
+    if (pak >= pak_count || !pak_init_channel(record_of(pak), s32(pak))) return false; // first, or it finds no file
     if (pak_open_save_file(pak)) return pak_write_options_block(pak);
-    if (pak >= pak_count || !pak_init_channel(record_of(pak), s32(pak)) ||
-        !pak_find_save_file(record_of(pak), save_file_name, save_file_extension, true, save_file_size) ||
+    if (!pak_find_save_file(record_of(pak), save_file_name, save_file_extension, true, save_file_size) ||
         !pak_write_options_block(pak))
         return false;
     const Ptr<u8> slots = save_slots.value().as<u8>();
@@ -163,10 +163,11 @@ bool pak_create_save_file(u32 pak) {
 
 u16 options_block_checksum(Ptr<u8> block) { return sum_of(block, sizeof(Options)); }
 
+/// False for a file whose options were never written, too: it is full of zeros, whose sum is right.
 static bool read_options(u32 pak, Ptr<Options> to) {
     const Ptr<u8> block = to.as<u8>();
     return pak_open_save_file(pak) && pak_read_file(record_of(pak), 0, sizeof(Options), block) &&
-           is_sound(block, sizeof(Options));
+           is_sound(block, sizeof(Options)) && (to->music_level != 0 || to->effect_level != 0);
 }
 bool pak_verify_options_block(u32 pak) {
     const Local<Options> block;

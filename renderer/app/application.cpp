@@ -22,7 +22,8 @@ void setRenderHooks(RenderHooks hooks) { renderHooks = std::move(hooks); }
 
 Application::Application(const ConsoleBindings& c, const ApplicationOptions& o) : core(c), options(o) {
     paths.setDataPath(o.useLocalAppData ? localAppDataPath(o.appId) : o.userDataPath);
-    if (!paths.dataPath.empty()) std::filesystem::create_directories(paths.dataPath);
+    std::error_code error; // then nothing is kept there
+    if (!paths.dataPath.empty()) std::filesystem::create_directories(paths.dataPath, error);
 }
 
 Application::~Application() {

@@ -119,6 +119,55 @@ TEST_F(Saves, NoGameIsLost) {
                 }
 }
 
+/// The file is made in steps, and the program may be killed between them.
+TEST_F(Saves, AKillWhileTheFileIsMadeLeavesTheSound) {
+    static s32 accesses;
+    for (s32 until = 0; until < 3; ++until) {
+        SCOPED_TRACE(until);
+        pak = {};
+        accesses = until;
+        FakePaks::before_access = [](FakePak&) { return accesses-- > 0 ? 0 : s32(trelix::pak_missing); };
+        pak_startup_check();
+        FakePaks::before_access = [](FakePak&) { return 0; };
+
+        options_block_init(); // the next start
+        pak_startup_check();
+        EXPECT_EQ(options->music_level, 96);
+        EXPECT_EQ(options->effect_level, 96);
+        EXPECT_TRUE(pak_verify_options_block(0));
+        EXPECT_TRUE(pak_read_slots(0));
+    }
+}
+
+TEST_F(Saves, APakThatWasAwayKeepsItsGames) {
+    save_nine_games();
+    const FakePak saved = pak;
+    pak.status = trelix::pak_missing;
+    EXPECT_FALSE(pak_probe_channel(0));
+    pak.status = 0;
+    EXPECT_TRUE(pak_create_save_file(0));
+    for (u32 slot = 0; slot < 9; ++slot) EXPECT_EQ(pak.game(slot), saved.game(slot)) << slot;
+}
+
+TEST_F(Saves, WhoCantSaveCanPlay) {
+    static u32 page;
+    replace_routine(routines<spawn_dialog>[0], [](u8*, trelix_context* c) { page = u32(c->r[7]); });
+    const auto start_up = [] {
+        options_block_init();
+        save_pak = no_pak;
+        pak_startup_check();
+    };
+    FakePaks::before_access = [](FakePak&) { return s32(trelix::pak_bad_data); };
+    start_up();
+    EXPECT_EQ(page, no_pak_there) << "and asks whether to go on without";
+    EXPECT_EQ(save_pak, no_pak);
+
+    pak.file.assign(save_file_size, 77); // damaged options, and games that may be fine
+    start_up();
+    EXPECT_EQ(page, game_was_loaded);
+    EXPECT_EQ(save_pak, 0);
+}
+
 TEST_F(Saves, ADamagedSlotHidesNoOther) {
     save_nine_games();
     pak.file[slots_place + 160 * 3 + 50] ^= 4;

@@ -89,10 +89,12 @@ TEST_F(Games, RefusesWhatIsNoPlainFile) {
         EXPECT_EQ(select_rom(path, "test.game"), RomResult::unreadable) << path;
 }
 
-TEST_F(Games, SaysWhenTheCopyCannotBeWritten) {
+TEST_F(Games, ReadsThePlayersFileWhereNoCopyCanBeWritten) {
     platform::write_file("file.z64", image);
     set_app_folder(fs::current_path() / "missing");
     EXPECT_EQ(select_rom("file.z64", "test.game"), RomResult::not_stored);
+    ASSERT_TRUE(load_stored_rom("test.game"));
+    EXPECT_TRUE(std::ranges::equal(get_rom_image(), padded(image)));
 }
 
 TEST_F(Games, LoadsOnlyAnIntactCopy) {

@@ -1,6 +1,7 @@
 #include "libtrelix/paks.hpp"
 
 #include "files.hpp"
+#include "libtrelix/saves.hpp"
 #include "processes.hpp"
 #include "tests/support/guest_threads.hpp"
 
@@ -232,6 +233,35 @@ TEST_F(Paks, AFileThatCantBeReadNowMayBeLater) {
     EXPECT_TRUE(exists(file / "inside"));
     remove_all(file);
     EXPECT_EQ(machine.call(init, {queue, pak, 0}), 0u);
+}
+
+TEST_F(Paks, AnEmptyOneThatCantBeWrittenIsMissing) {
+    in_fresh_process([&] {
+        trelix::set_app_folder("/proc"); // where even root can't make files
+        EXPECT_EQ(machine.call(init, {queue, pak, 0}), 1u);
+    });
+    machine.call(init, {queue, pak, 0});
+    ASSERT_EQ(machine.call(allocate, {pak, company, game_code, name, extension, 1, result}), 0u);
+    const std::filesystem::path saves = file.parent_path();
+    rename(saves, saves.string() + ".away");
+    platform::write_file(saves, {});
+    EXPECT_EQ(machine.call(init, {queue, pak, 0}), 0u) << "it can be read";
+}
+
+TEST_F(Paks, FollowTheSaveFile) {
+    machine.call(init, {queue, pak, 0});
+    ASSERT_EQ(machine.call(allocate, {pak, company, game_code, name, extension, 1, result}), 0u);
+    const Bytes before = content_of(file);
+    ASSERT_TRUE(trelix::change_save_file("arena", "games"));
+    EXPECT_EQ(count_files(), 0u);
+    for (const u32 text : {name, name_a})
+        ASSERT_EQ(machine.call(allocate, {pak, company, game_code, text, extension, 1, result}), 0u);
+    EXPECT_EQ(content_of(file), before);
+    EXPECT_TRUE(exists(file.parent_path() / "arena/games_pak_1.bin"));
+    ASSERT_TRUE(trelix::change_save_file("arena", "others"));
+    EXPECT_EQ(count_files(), 0u);
+    ASSERT_TRUE(trelix::change_save_file("arena", "games"));
+    EXPECT_EQ(count_files(), 2u);
 }
 
 TEST_F(Paks, AChangeThatDoesntReachTheDiskIsTakenBack) {

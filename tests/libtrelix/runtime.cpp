@@ -212,6 +212,9 @@ TEST(AppFolder, BelongsToOneProgramAtATime) {
         });
     });
     EXPECT_EQ(claim_app_folder(), FolderClaim::ours) << "the other has ended";
+    remove(folder / ".lock");
+    create_directory(folder / ".lock");
+    EXPECT_EQ(claim_app_folder(), FolderClaim::ours) << "without a lock, but it can be written";
     set_app_folder(folder / "missing");
     EXPECT_EQ(claim_app_folder(), FolderClaim::read_only);
 }

@@ -68,8 +68,9 @@ TEST_F(Program, EndsWithTheCodeThatTellsWhy) {
         {"Zoë's-$(touch-x)", "program/kestrun --rom \"Zoë's-\\$(touch-x)\"", 1,
          "[kestrun] using ROM Zoë's-$(touch-x)\n", started},
 
-        // A folder lies where the copy belongs.
-        {"program/kestrun.us.z64/ a.z64", "program/kestrun", 2, "", "Couldn't store the cartridge as "},
+        // A folder lies where the copy belongs. The game can do without one, a launcher's next start may not.
+        {"program/kestrun.us.z64/ a.z64", "program/kestrun", 1, "", "Couldn't store the cartridge as "},
+        {"program/kestrun.us.z64/ a.z64", "program/kestrun --prepare", 2, checking, "Couldn't store the cartridge as "},
 
         // The player is asked.
         {"", "program/kestrun --rom", 2, "", not_found, "", 1},
@@ -187,7 +188,7 @@ TEST_F(Program, OnlyErrorsOfModsAskForARestart) {
     unsetenv("DISPLAY");
     setenv("PATH", "/none", 1); // nothing can show a box, so nobody has to close it
     kestrun::show_error_box("Failed to allocate memory!");
-    EXPECT_FALSE(kestrun::is_restart_requested());
+    EXPECT_FALSE(kestrun::take_restart_request());
     kestrun::show_error_box("Error loading mods:\n\na: broken\n");
-    EXPECT_TRUE(kestrun::is_restart_requested());
+    EXPECT_TRUE(kestrun::take_restart_request());
 }

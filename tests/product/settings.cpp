@@ -10,6 +10,7 @@
 
 using namespace kestrun;
 using nlohmann::json;
+using namespace std::string_literals;
 
 class SettingsFile : public testing::Test {
 protected:
@@ -136,9 +137,11 @@ TEST_F(SettingsFile, IsNeverRewrittenInPlace) {
 
 TEST_F(SettingsFile, IsLeftAloneWhenItHoldsNoObject) {
     int kept = 0;
-    for (const char* text : {"{\"widescreen\": true,}", "{\"widescreen\": true} // wide", "{\"widescreen\": 1e999}",
-                             "{\"name\": \"\xff\"}", "", "[1, 2]", "null"}) {
-        SCOPED_TRACE(text);
+    const std::string deep = "{\"deep\": " + std::string(200000, '[') + std::string(200000, ']') + '}';
+    for (const std::string& text :
+         {"{\"widescreen\": true,}"s, "{\"widescreen\": true} // wide"s, "{\"widescreen\": 1e999}"s,
+          "{\"name\": \"\xff\"}"s, ""s, "[1, 2]"s, "null"s, deep}) {
+        SCOPED_TRACE(text.substr(0, 40));
         const std::string said = load(text);
         EXPECT_TRUE(said.starts_with("[settings] ignoring settings.json: ")) << said;
         EXPECT_EQ(get_settings(), Settings());
