@@ -14,7 +14,7 @@ union AreaBox {
     Inner<0x0C, Box> box;         // in the world; of a turned one from its position
     Inner<0x24, Vector> size;     // half of it, but the whole height
     Array<0x30, u8, 2> areas;     // that it stands in
-    Field<0x34, u16> turn;        // in degrees; 0 is none
+    Field<0x34, s16> turn;        // in degrees; 0 is none
     Field<0x36, s16> kind;        // -1: it is switched off
     Field<0x37, u8> model;        // of the scenery that is seen there
 };

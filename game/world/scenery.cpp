@@ -28,7 +28,7 @@ static Ptr<DisplayCommand> model_of(const AreaBox& box) { return scenery_models[
 static void place(Point position, const AreaBox& box, const HalfTurn& half_turn) {
     matrix_start();
     matrix_move(position);
-    matrix_rotate_y(half_turn.radians(s16(box.turn)));
+    matrix_rotate_y(half_turn.radians(box.turn));
 }
 
 static void set_up(Ptr<ObjectSlot> object, Callback<void(Ptr<ObjectSlot>)> draw) {

@@ -191,6 +191,15 @@ TEST_F(Looks, SweepsMeetBoxesAndSlopesOfTheAreasInPlay) {
     EXPECT_NE(box(), no_face);
     EXPECT_NEAR(way.crossing->x, 4320 + 20 * std::sqrt(2.0f), 0.01f);
 
+    // A long one lies the same way whichever way round it was turned.
+    turned.box->low->x = -100;
+    turned.box->high->x = 100;
+    for (const s16 turn : {-30, 330}) {
+        turned.turn = turn;
+        EXPECT_NE(box(), no_face);
+        EXPECT_NEAR(way.crossing->x, 4360, 0.1f) << turn;
+    }
+
     current_areas[0].first = 1;
     EXPECT_EQ(box(), no_face);
     current_areas[0].first = 0;
