@@ -4,13 +4,16 @@
 #include "game/math/trigonometry.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/archives.hpp"
+#include "game/system/cartridge_faults.hpp"
 #include "game/system/cartridge_reads.hpp"
 #include "game/system/decompressor.hpp"
 #include "game/world/area_boxes.hpp"
 #include "game/world/placements.hpp"
 #include "guest/errors.hpp"
 
+#include <algorithm>
 #include <stdexcept>
+#include <vector>
 
 namespace game {
 namespace {
@@ -21,12 +24,59 @@ union PackedBox {
     Array<0, s16, 3> position;
     Array<6, s16, 3> size;
     Array<12, u8, 2> areas;
-    Field<14, u16> turn;
+    Field<14, s16> turn;
     Field<16, s16> kind;
 };
 static_assert(fits(&PackedBox::position, &PackedBox::size, &PackedBox::areas, &PackedBox::turn, &PackedBox::kind));
 
 [[noreturn]] void damaged(const char* part) { throw std::runtime_error("its " + std::string(part) + " are damaged"); }
+
+/// What is odd in a part of the map is left out, and everything else is played. The log names it once.
+class LeftOut {
+public:
+    explicit LeftOut(const char* p) : part(p) {}
+    LeftOut(const LeftOut&) = delete;
+    LeftOut& operator=(const LeftOut&) = delete;
+    ~LeftOut() {
+        if (count > 0)
+            report_cartridge_fault("map %d: %d of its %s are damaged and left out, from number %d on",
+                                   current_map.value(), count, part, first);
+    }
+    void add(s32 number) {
+        if (count++ == 0) first = number;
+    }
+
+private:
+    const char* part;
+    s32 count = 0, first = 0;
+};
+
+/// Takes each of so many records; false says that one is odd.
+void take_each(const char* part, s32 count, auto take) {
+    LeftOut left_out(part);
+    for (s32 i = 0; i < count; ++i)
+        if (!take(i)) left_out.add(i);
+}
+
+/// Other records have runs of a list's entries. This is where they lie once some entries have been left out.
+class Runs {
+public:
+    void take(bool is_kept) { kept_before.push_back(s16(kept_before.back() + is_kept)); }
+    s32 kept() const { return kept_before.back(); }
+
+    /// False when a run led out of the list; it keeps what lies in it.
+    bool fit(const auto& first, const auto& count) const {
+        if (count <= 0) return true;
+        const s32 length = s32(kept_before.size()) - 1, begin = first, end = first + count;
+        const auto place = [&](s32 old) { return kept_before[size_t(std::clamp(old, 0, length))]; };
+        first = place(begin);
+        count = s16(place(end) - place(begin));
+        return begin >= 0 && end <= length;
+    }
+
+private:
+    std::vector<s16> kept_before{0};
+};
 
 /// What most sections end with.
 bool minus_one(u32 record) { return *Ptr<s16>(record) == -1; }
@@ -41,13 +91,14 @@ public:
         return std::exchange(at, at + size);
     }
 
-    /// Hands over each record with its number. Returns how many there are.
+    /// Hands over each record that there is room for, with its number. Returns how many these are.
     s32 records(const char* part, u32 size, u32 room, auto is_end, auto use) {
+        LeftOut left_out(part);
         for (u32 count = 0;; ++count) {
             const u32 record = take(size, part);
-            if (is_end(record)) return s32(count);
-            if (count == room) damaged(part);
-            use(s32(count), record);
+            if (is_end(record)) return s32(std::min(count, room));
+            if (count < room) use(s32(count), record);
+            else left_out.add(s32(count));
         }
     }
 
@@ -66,15 +117,20 @@ public:
         return count;
     }
 
-    /// A list of indices below a limit.
-    template <u32 Address, u32 Count> s32 list(const char* part, GlobalArray<Address, s16, Count> to, s32 limit) {
-        const s32 count = records(part, 2, Count, minus_one, [&](s32 i, u32 record) {
+    /// A list of indices.
+    template <u32 Address, u32 Count> Runs list(const char* part, GlobalArray<Address, s16, Count> to, auto is_sound) {
+        Runs runs;
+        LeftOut left_out(part);
+        const u32 start = at;
+        records(part, 2, Count, minus_one, [&](s32 i, u32 record) {
             const s16 value = *Ptr<s16>(record);
-            if (value < 0 || value >= limit) damaged(part);
-            to[u32(i)] = value;
+            const bool is_kept = is_sound(value);
+            if (is_kept) to[u32(runs.kept())] = value;
+            else left_out.add(i);
+            runs.take(is_kept);
         });
-        if (count % 2 == 0) take(2, part); // each section begins at a whole word
-        return count;
+        if ((at - start) % 4 != 0) take(2, part); // each section begins at a whole word
+        return runs;
     }
 
 private:
@@ -116,13 +172,8 @@ void box_unpack(const PackedBox& from, const AreaBox& to) {
     *to.box->low = Point{middle.x - size.x, middle.y, middle.z - size.z};
     *to.box->high = Point{middle.x + size.x, middle.y + size.y, middle.z + size.z};
     for (s32 i = 0; i < 2; ++i) to.areas[i] = u8(from.areas[i]);
-    to.turn = u16(from.turn);
+    to.turn = s16(from.turn);
     to.kind = s16(from.kind);
-}
-
-/// Whether a run of entries lies in a list. An empty one may begin anywhere.
-bool lies_within(s32 first, s32 count, s32 list_length) {
-    return count <= 0 || (first >= 0 && first + count <= list_length);
 }
 
 Point place_of(s16 point) {
@@ -164,29 +215,46 @@ void map_tables_fill(Ptr<u8> block, u32 size) {
 
     const s32 points = data.table("points", map_points, minus_one);
     node_count = s16(data.table("walls", stage_nodes, minus_one, 16));
-    for (s32 i = 0; i < node_count; ++i)
-        for (const s16 end : {s16(stage_nodes[u32(i)].from), s16(stage_nodes[u32(i)].to)})
-            if (end < 0 || end >= points) damaged("walls");
+    std::vector<bool> has_ends(size_t(node_count), true);
+    take_each("walls", node_count, [&](s32 i) {
+        const Node& wall = stage_nodes[u32(i)];
+        const auto is_point = [&](s16 end) { return end >= 0 && end < points; };
+        if (is_point(wall.from) && is_point(wall.to)) return true;
+        wall.from = wall.to = s16(0);
+        has_ends[size_t(i)] = false;
+        return false;
+    });
+    // One without ends is in no list, so nobody finds it.
+    const auto is_wall = [&](s16 wall) { return wall >= 0 && wall < node_count && has_ends[size_t(wall)]; };
 
-    const s32 walls = data.list("walls of zones", zone_walls, node_count);
+    const Runs walls = data.list("walls of zones", zone_walls, is_wall);
     zone_count = s16(data.table("zones", stage_zones, minus_one, 20));
-    for (s32 i = 0; i < zone_count; ++i) {
+    take_each("zones", zone_count, [&](s32 i) {
         const Zone& zone = stage_zones[u32(i)];
-        if (!lies_within(zone.first_wall, zone.wall_count, walls)) damaged("zones");
+        const bool is_whole = walls.fit(zone.first_wall, zone.wall_count);
         zone_bounds_build(stage_zones + i);
-    }
+        return is_whole;
+    });
 
     const auto ends_with = [](double mark) { return [=](u32 record) { return *Ptr<float>(record) == mark; }; };
     data.table("doors", door_placements, ends_with(doors_end));
     marker_count = s16(data.table("markers", stage_markers, ends_with(markers_end)));
+    const auto is_zone = [](s16 zone) { return zone >= 0 && zone < zone_count; };
+    take_each("markers' zones", marker_count, [&](s32 i) {
+        const Marker& marker = stage_markers[u32(i)];
+        if (marker.kind != spawn_marker || is_zone(marker.zone)) return true;
+        marker.zone = s16(0); // who begins there finds his own with his first step
+        return false;
+    });
 
-    const s32 zones = data.list("zones of areas", area_zones, zone_count);
+    const Runs zones = data.list("zones of areas", area_zones, is_zone);
     area_count = s16(data.table("areas", stage_areas, minus_one, 12, 0x0C));
-    for (s32 i = 0; i < area_count; ++i) {
+    take_each("areas", area_count, [&](s32 i) {
         const Area& area = stage_areas[u32(i)];
-        if (!lies_within(area.first_zone, area.zone_count, zones)) damaged("areas");
+        const bool is_whole = zones.fit(area.first_zone, area.zone_count);
         area_bounds_build(stage_areas + i);
-    }
+        return is_whole;
+    });
 
     const s32 boxes = data.records(
         "boxes", sizeof(PackedBox), area_boxes.count - 1,
@@ -200,11 +268,11 @@ void map_tables_fill(Ptr<u8> block, u32 size) {
     data.table("routes", route_points, minus_one);
     data.table("routes", stage_routes, [](u32 record) { return *Ptr<u8>(record) == Route::none; });
 
-    const s32 near = data.list("cells", grid_nodes, node_count);
+    const Runs near = data.list("walls in cells", grid_nodes, is_wall);
     constexpr u32 grid_size = grid_cells.count * sizeof(GridCell);
     copy_memory(grid_cells.address, data.take(grid_size, "cells"), grid_size);
-    for (u32 i = 0; i < grid_cells.count; ++i)
-        if (!lies_within(grid_cells[i].first, grid_cells[i].count, near)) grid_cells[i].count = s16(0);
+    take_each("cells", grid_cells.count,
+              [&](s32 i) { return near.fit(grid_cells[u32(i)].first, grid_cells[u32(i)].count); });
 }
 
 // --- boxes and planes ------------------------------------------------------------------------------------------------

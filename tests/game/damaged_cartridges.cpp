@@ -1,4 +1,8 @@
 /// Not every cartridge has been tried. Whatever one holds, the game goes on, and the log names what is wrong.
+#include "cartridge/compress.hpp"
+#include "cartridge/maps/maps.hpp"
+#include "game/world/map_tables.hpp"
+#include "guest/errors.hpp"
 #include "tests/support/game_screen.hpp"
 #include "tests/support/stage_play.hpp"
 
@@ -83,6 +87,42 @@ TEST(DamagedCartridges, ArePlayed) {
                         complaint != complaints.end() && &damage == damages ? complaint->second : "")
                 << asset.subject << ": " << damage.name;
         }
+    }
+}
+
+/// A few odd numbers cost no map.
+TEST(DamagedCartridges, HaveOddNumbersInTheirMaps) {
+    const bool is_long = std::getenv("KESTRUN_LONG_TESTS");
+    const std::vector<u8> sound = sample_cartridge();
+    constexpr u8 titles = 63;
+    const cartridge::Bytes title = cartridge::compress(cartridge::map_plan(titles).block());
+    for (const u8 map : {0, 16, 17, 52, 62, 64}) {
+        const cartridge::Bytes block = cartridge::map_plan(map).block();
+        const auto play_damaged = [&] {
+            constexpr u32 most_seconds = 600;
+            alarm(most_seconds);
+            static int refused;
+            vesperin::set_message_box([](const char*) { ++refused; });
+            Random random(map + 1);
+            const int rounds = is_long ? 500 : 12;
+            for (int round = 0; round < rounds; ++round) {
+                cartridge::Bytes damaged = block;
+                constexpr u32 grid = 40000;
+                for (u32 i = 0; i < 3; ++i) {
+                    u8& byte = damaged[random() % (damaged.size() - grid)];
+                    if (byte != 0xFF) byte = u8(random() >> 8); // or a section may have no end
+                }
+                std::vector<cartridge::Bytes> maps(cartridge::map_count);
+                maps[titles] = title;
+                maps[map] = cartridge::compress(damaged);
+                const cartridge::Bytes archive = cartridge::pack_archive(maps);
+                std::vector<u8> image = sound;
+                std::ranges::copy(archive, image.begin() + game::maps_archive.value);
+                play_on(std::move(image), {map});
+            }
+            std::_Exit(refused > rounds / 10);
+        };
+        EXPECT_EXIT(play_damaged(), testing::ExitedWithCode(0), "") << int(map);
     }
 }
 

@@ -134,6 +134,59 @@ TEST(MapTables, MarkersAreFoundByKindAndId) {
     EXPECT_EQ(one->position->y, 30);
 }
 
+/// One number that leads nowhere costs no more than what it stands for.
+TEST(MapTables, LeaveOutWhatIsOdd) {
+    GameMachine machine;
+    const cartridge::Bytes sound = cartridge::great_hall().block();
+    const auto read = [&](size_t at) { return s16(sound[at] << 8 | sound[at + 1]); };
+    const auto behind = [&](size_t at, size_t record) { // the end of a section
+        while (read(at) != -1) at += record;
+        return at + record;
+    };
+    const size_t walls = behind(0, 8), zone_list = behind(walls, 16), zones = (behind(zone_list, 2) + 3) & ~size_t(3);
+    write_bytes(unpacked_map.address, sound);
+    map_tables_fill(unpacked_map, u32(sound.size()));
+    const s16 all_walls = node_count, all_zones = zone_count, all_areas = area_count;
+    const auto cells = [] {
+        s32 sum = 0;
+        for (u32 i = 0; i < grid_cells.count; ++i) sum += grid_cells[i].count;
+        return sum;
+    };
+    const s32 all_in_cells = cells();
+    ASSERT_GT(all_in_cells, 100);
+    const s16 second_zone_wall = zone_walls[u32(stage_zones[1].first_wall.value())];
+
+    const struct {
+        const char* log;
+        size_t at;
+        s16 value;
+    } cases[]{
+        {"1 of its walls are damaged", walls + 8, 30000},
+        {"1 of its walls of zones are damaged", zone_list + 4, 30000},
+        {"1 of its zones are damaged", zones + 10, 30000},
+        {"1 of its walls in cells are damaged", sound.size() - 40000 - 8, -7},
+        {"1 of its cells are damaged", sound.size() - 2, 30000},
+    };
+    for (const auto& [log, at, value] : cases) {
+        SCOPED_TRACE(log);
+        cartridge::Bytes block = sound;
+        block[at] = u8(value >> 8);
+        block[at + 1] = u8(value);
+        write_bytes(unpacked_map.address, block);
+        testing::internal::CaptureStderr();
+        EXPECT_NO_THROW(map_tables_fill(unpacked_map, u32(block.size())));
+        EXPECT_NE(testing::internal::GetCapturedStderr().find(log), std::string::npos);
+        EXPECT_EQ(node_count, all_walls);
+        EXPECT_EQ(zone_count, all_zones);
+        EXPECT_EQ(area_count, all_areas);
+        EXPECT_NEAR(cells(), all_in_cells, 20);
+        EXPECT_EQ(zone_walls[u32(stage_zones[1].first_wall.value())], second_zone_wall) << "others keep theirs";
+        for (u32 i = 0; i < grid_cells.count; ++i)
+            for (s32 k = 0; k < grid_cells[i].count; ++k)
+                ASSERT_LT(u32(s32(grid_nodes[u32(grid_cells[i].first + k)])), u32(all_walls));
+    }
+}
+
 TEST(MapTables, AMapThatCantBeLoadedEndsTheStage) {
     static std::vector<std::string> messages;
     messages.clear();
@@ -200,6 +253,7 @@ TEST(MapTables, DamagedBlocksDoNoHarm) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
     const bool long_run = std::getenv("KESTRUN_LONG_TESTS") != nullptr;
     int refused = 0;
+    testing::internal::CaptureStderr(); // many lines
     for (int round = 0; long_run ? std::chrono::steady_clock::now() < end : round < 3000; ++round) {
         cartridge::Bytes block = good;
         const size_t tables_end = good.size() - 40000; // most of a block is its grid
@@ -219,6 +273,7 @@ TEST(MapTables, DamagedBlocksDoNoHarm) {
         if (round % 64 != 0) continue;
         ASSERT_EQ(others(), before) << round;
     }
+    testing::internal::GetCapturedStderr();
     EXPECT_EQ(others(), before);
     EXPECT_GT(refused, 100);
 }
