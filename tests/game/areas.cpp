@@ -15,6 +15,7 @@
 #include "game/world/map_tables.hpp"
 #include "game/world/scenery.hpp"
 #include "game/world/things.hpp"
+#include "game/world/weapons.hpp"
 #include "tests/support/game_machine.hpp"
 #include "tests/support/offscreen_screen.hpp"
 #include "tests/support/text_map.hpp"
@@ -197,11 +198,12 @@ public:
         return 0x03000000 + start;
     }
 
-private:
     void add(DisplayCommand command) {
         *Ptr<DisplayCommand>(address + size) = command;
         size += 8;
     }
+
+private:
     static constexpr u32 address = 0x80640000;
 };
 
@@ -240,6 +242,52 @@ TEST_F(Areas, ModelsAreFoundInTheStageData) {
     enter(plan, 27);
     is(0, 0x030001E0, 0x03000000, 0x03001950);
     is(1, 0, 0, 0);
+}
+
+/// Nobody knows where a list begins: what stands before it may look like commands, and what is in it may be rare.
+TEST_F(Areas, ModelsBeginWithTheirFirstCommand) {
+    cartridge::MapPlan plan("a field");
+    const cartridge::Plot field{4000, 4000, 5000, 5000};
+    plan.room({.name = "the field", .area = plan.area({.name = "the field"}), .plot = field});
+    const DisplayCommand triangles = gfx::triangles(0, 1, 2, 0, 2, 3);
+    const auto found = [&](const StageBlock& block) {
+        segment_6 = segment_3 + block.size;
+        enter(plan, 5);
+        const Area& area = stage_areas[0];
+        return std::set<u32>{area.underlay.value().address, area.model.value().address, area.overlay.value().address};
+    };
+
+    const DisplayCommand rare[]{
+        {0x02100004, 0xFF80407F}, {0xD7000002, 0xFFFFFFFF}, {0xD8380002, 64},         {0xD9F3FFFB, 0x00020000},
+        {0xE1000000, 0x12345678}, {0xE9000000, 0},          {0xED000000, 0x005003C0}, {0xEF182C30, 0x00552078},
+        {0xF7000000, 0x00010001}, {0xF9000000, 0x00000040}, {0xFB000000, 0x80FF80FF}, {0x00000000, 0},
+    };
+    for (const DisplayCommand command : rare) {
+        StageBlock block;
+        const DisplayCommand vertices = gfx::load_vertices(Ptr<Vertex>(block.quad(field, 0)), 4);
+        const u32 list = block.list(Commands{vertices, triangles, command, vertices, triangles});
+        EXPECT_EQ(found(block), (std::set<u32>{0, list})) << std::hex << command.w0;
+    }
+
+    for (s16 s = -2048; s < 0; s += 37) {
+        StageBlock block;
+        const u32 own = block.quad(field, 0), others = block.quad(field, 0);
+        for (const u32 corners : {own, others})
+            for (s32 i = 0; i < 4; ++i)
+                for (s32 axis : {0, 1}) Ptr<Vertex>(segment_3 + (corners & 0xFFFFFF))[i].texture[axis] = s;
+        const u32 first = block.list(Commands{gfx::load_vertices(Ptr<Vertex>(own), 4), triangles});
+        const u32 second = block.list(Commands{gfx::load_vertices(Ptr<Vertex>(others), 4), triangles});
+        ASSERT_EQ(found(block), (std::set<u32>{0, first, second})) << s;
+    }
+
+    // A list that another one goes on with ends there, and is drawn with it.
+    StageBlock block;
+    const DisplayCommand vertices = gfx::load_vertices(Ptr<Vertex>(block.quad(field, 0)), 4);
+    const u32 rest = block.list(Commands{vertices, triangles});
+    const u32 list = 0x03000000 + block.size;
+    block.add(triangles);
+    block.add({0xDE010000, rest});
+    EXPECT_EQ(found(block), (std::set<u32>{0, list}));
 }
 
 TEST_F(Areas, ModelsOfTheSampleAreFound) {
@@ -367,6 +415,10 @@ TEST_F(Areas, ThePlayersLampLightsWhatIsBeforeHim) {
     ASSERT_TRUE(lights_at({5300, 0, 5000}));
     const int middle = sum(light_colour(thing->lights->lights[1]));
     EXPECT_EQ(thing->lights->lights[1].direction[0], -127) << "back into the lamp";
+    muzzles[Weapon::none].y = s16(900); // which lies behind the table
+    player->weapon = u8(Weapon::none);
+    ASSERT_TRUE(lights_at({5300, 0, 5000}));
+    EXPECT_EQ(sum(light_colour(thing->lights->lights[1])), middle) << "with empty hands";
     ASSERT_TRUE(lights_at({5300, 0, 5120}));
     EXPECT_LT(sum(light_colour(thing->lights->lights[1])), middle) << "at the cone's edge";
     ASSERT_TRUE(lights_at({8000, 0, 5000}));
@@ -445,7 +497,7 @@ TEST_F(Areas, SceneryStandsWhereItsBoxIs) {
         *box.size = Point{50, 100, 30};
         box.areas[0] = u8(AreaBox::no_area);
         box.areas[1] = u8(i == 3 ? 1 : 0);
-        box.turn = u16(90);
+        box.turn = s16(90);
         box.kind = s16(i == 0 ? -1 : i == 1 ? 0x101 : 0x001); // none, plain, and two lit ones
     }
     area_boxes[4].position->x = -1;
