@@ -227,8 +227,8 @@ void light() {
     constexpr Lamp lamps[]{{255, 190, 110, LampColour::all_round},
                            {120, 150, 255, LampColour::all_round},
                            {255, 90, 60, LampColour::one_way}};
-    for (u32 i = 0; i < lamp_colours.count; ++i) {
-        const Lamp lamp = i < std::size(lamps) ? lamps[i] : Lamp{0, 0, 0, LampColour::only_colour};
+    for (u32 i = 0; i < std::size(lamps); ++i) {
+        const Lamp& lamp = lamps[i];
         s32 channel = 0;
         for (const u8 value : {lamp.red, lamp.green, lamp.blue}) lamp_colours[i].colour[channel++] = value;
         lamp_colours[i].mode = u8(lamp.mode);

@@ -63,13 +63,17 @@ private:
         u32 key = keys(track).address;
         const u32 start = record.address + header_size, last = record.address + end;
         if (key % 4 != 0) return false;
-        for (u32 i = key_count(track); i > 0; --i) {
+        const u32 count = key_count(track);
+        for (u32 i = 0; i < count; ++i) {
             if (key < start || key + 4 > last) return false;
             const u32 words = key_length(*Ptr<u32>(key));
             if (key + 4 * words > last) return false;
             constexpr float steepest = 1e6f; // also false for what isn't a number
-            for (u32 slope = 1; slope < words; ++slope)
-                if (!(std::abs(*Ptr<float>(key + 4 * slope)) < steepest)) return false;
+            for (u32 slope = 1; slope < words; ++slope) {
+                // Nobody reads the one before the first key, nor the one after the last.
+                const bool is_read = (i > 0 && slope == 1) || (i + 1 < count && slope + 1 == words);
+                if (is_read && !(std::abs(*Ptr<float>(key + 4 * slope)) < steepest)) return false;
+            }
             key += 4 * words;
         }
         return true;

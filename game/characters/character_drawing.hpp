@@ -31,7 +31,7 @@ union LampColour {
     Field<3, u8> mode;
 };
 static_assert(fits(&LampColour::colour, &LampColour::mode));
-inline constexpr GlobalArray<0x8010F280, LampColour, 36> lamp_colours;
+inline constexpr GlobalArray<0x8010F280, LampColour, 190> lamp_colours; // or fewer
 
 union ZoneLampStrength {
     u8 bytes[56];

@@ -63,7 +63,7 @@ s32 place_in_list(auto matches) {
 } // namespace
 
 /// Gives a character his kind's models, once their block is in memory.
-static void wear_models(const Character& character, u32 plain_size);
+static void wear_models(const Character& character);
 
 // --- loading ---------------------------------------------------------------------------------------------------------
 
@@ -141,7 +141,7 @@ void load_screen_data(Ptr<Character> character, s32 place) {
     rom_read_chunked(figure_blocks_7[kind].start, Ptr<u8>(start), sizes->plain);
     rom_unpack(figure_blocks_9[kind], character->segment_9, end);
     rom_unpack(figure_blocks_8[kind], character->segment_8, end);
-    wear_models(*character, sizes->plain);
+    wear_models(*character);
     character_records_refresh();
 }
 
@@ -199,26 +199,40 @@ static bool lists_are_sound(Ptr<Ptr<DisplayCommand>> models, u32 plain_size) {
     return true;
 }
 
-static void wear_models(const Character& character, u32 plain_size) {
+/// False when the models for that distance are damaged; then he keeps those that he wears.
+static bool wear_detail(const Character& character, u8 detail) {
+    const u8 kind = character.kind;
+    const Ptr<Ptr<DisplayCommand>> models = model_sets[kind]->models[detail - 1];
+    if (!lists_are_sound(models, figure_blocks_7[kind].size())) {
+        report_cartridge_fault("the figure of kind %u has no sound models for distance %u", kind, detail);
+        return false;
+    }
+    character.detail = detail;
+    character.models = models;
+    return true;
+}
+
+void character_show_detail(const Character& character, u8 detail) {
+    if (character.models) wear_detail(character, detail);
+}
+
+static void wear_models(const Character& character) {
     const u8 kind = character.kind;
     character.models = null;
-    const Ptr<ModelSet> models_of_kind = kind < character_kind_count ? model_sets[kind].value() : null;
-    if (!is_in_memory(models_of_kind.address)) return complain(kind);
+    const Ptr<ModelSet> set = kind < character_kind_count ? model_sets[kind].value() : null;
+    if (!is_in_memory(set.address)) return complain(kind);
 
-    const ModelSet& set = *models_of_kind;
+    character.limb_layout = u8(set->limb_layout);
     const bool is_near = !game_mode_bits.has(play_is_updated) &&
                          game_mode_bits.has(screen_is_updated | title_is_updated | event_is_updated);
-    character.limb_layout = u8(set.limb_layout);
-    character.detail = is_near ? u8(1) : u8(2);
-    const Ptr<Ptr<DisplayCommand>> models = set.models[character.detail - 1];
-    if (!lists_are_sound(models, plain_size)) return complain(kind);
-    character.models = models;
+    for (const u8 detail : {is_near ? 1 : 2, 1, 2, 3})
+        if (wear_detail(character, detail)) return;
 }
 
 void character_setup_model_set(Ptr<Character> character) {
     const u8 kind = character->kind;
     const s32 place = find_resident_asset(kind);
-    if (place == -1 || resident_list[0] == CharacterKind::none) {
+    if (place == -1 || resident_list[u32(place)] != kind) {
         character->models = null;
         return complain(kind);
     }
@@ -226,7 +240,7 @@ void character_setup_model_set(Ptr<Character> character) {
     const auto group = u32(find_resident_group(kind));
     character->segment_9 = resident_a_ptr[s32(group)].value();
     character->segment_8 = resident_b_ptr[group].value();
-    wear_models(*character, resident_plain_ptr[u32(place + 1)] - character->segment_7);
+    wear_models(*character);
 }
 
 extern const std::span<const RoutineEntry> figure_routines{

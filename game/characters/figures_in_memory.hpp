@@ -20,6 +20,8 @@ inline constexpr GlobalArray<0x8011D4E0, u8, most_figures + 1> resident_list; //
 /// Gives a character the models of its kind, and the blocks that they lie in.
 void character_setup_model_set(Ptr<Character> character);
 GUEST_ROUTINE(0x800A8B10, character_setup_model_set);
+/// Has him wear his models for a distance: 1 near, 2, 3 far. Damaged ones are left out, and who has none gets none.
+void character_show_detail(const Character& character, u8 detail);
 
 /// Loads figures for the stage, and dresses the player anew.
 void reload_player_assets(Ptr<u8> kinds);

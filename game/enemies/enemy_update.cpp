@@ -183,9 +183,10 @@ void find_in_view(const Character& enemy, float reach) {
     else enemy.flags |= Character::out_of_view;
 
     const float distance = enemy.view_distances[0];
-    const u8 detail = event_camera_on ? 2 : distance < constants.near ? 1 : distance > constants.far ? 3 : 2;
-    enemy.detail = detail;
-    enemy.models = model_sets[enemy.kind]->models[detail - 1];
+    character_show_detail(enemy, event_camera_on             ? 2
+                                 : distance < constants.near ? 1
+                                 : distance > constants.far  ? 3
+                                                             : 2);
 }
 
 void find_player(const Character& enemy) {

@@ -89,8 +89,7 @@ void find_distances(const Character& player) {
         const Point seen = matrix_local_point(*player.position);
         player.view_bearings[view] = atan2_f32(seen.x, seen.z);
     }
-    player.detail = u8(nearest < constants().near ? 1 : nearest > constants().far ? 3 : 2);
-    player.models = model_sets[player.kind]->models[player.detail - 1];
+    character_show_detail(player, nearest < constants().near ? 1 : nearest > constants().far ? 3 : 2);
 }
 
 // --- before his state ------------------------------------------------------------------------------------------------

@@ -245,8 +245,7 @@ void event_order_update(Ptr<ObjectSlot> slot) {
     case PlayerOrder::backs_to_wall: event_node_jump(at); break;
     case PlayerOrder::makes_motion: event_pose_and_turn(at); break;
     }
-    player.detail = u8(1);
-    player.models = model_sets[player.kind]->models[0];
+    character_show_detail(player, 1);
     character_pose_update(at);
     skeleton_pose_prepare(at);
     if (player.kind >= CharacterKind::player) tex3d_slot_draw(at);

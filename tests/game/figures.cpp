@@ -6,6 +6,7 @@
 #include "game/math/bearings.hpp"
 #include "game/sound/requests.hpp"
 #include "game/world/player_controls.hpp"
+#include "tests/support/enemy_play.hpp"
 
 #include <gtest/gtest.h>
 
@@ -179,7 +180,9 @@ TEST_F(Figures, StepFromFootToFootAsTheyStandAndMove) {
         {"on stairs, the other foot", Character::on_stairs | Character::other_foot, 90, 8, 6},
         {"with the lamp", Character::lamp_on, 90, 3, 5},
     };
-    for (const u8 weapon : {0, 1, 2, 3})
+    constexpr u8 of_another_class = 23;
+    weapon_classes[of_another_class] = u8(5);
+    for (const u8 weapon : {0, 1, 2, 3, int(of_another_class), int(Weapon::none)})
         for (const auto& c : cases) {
             figure.weapon = weapon;
             figure.flags = c.flags;
@@ -194,6 +197,8 @@ TEST_F(Figures, StepFromFootToFootAsTheyStandAndMove) {
     runs[1] = mark;
     EXPECT_EQ(stance_move_animation(at, 32.9f), 99);
     EXPECT_EQ(stance_move_animation(at, 33), 5) << "the bound is a run";
+    figure.weapon = u8(Weapon::none);
+    EXPECT_EQ(stance_move_animation(at, 32.9f), 99) << "nothing is held like the first weapon";
     walks_with_lamp[3] = mark;
     figure.weapon = u8(2);
     figure.flags = Character::lamp_on;
@@ -298,6 +303,9 @@ TEST_F(Figures, AreLitByLamps) {
     EXPECT_EQ(numbers(zone_light), (Numbers{127, 45, 30, -127, 0, 0})) << "against the way that it shines";
     zone.lamp_colour = u16(3);
     EXPECT_FALSE(character_marker_light_update(at)) << "no direction";
+    copy(lamp_colours + 60, lamp_colours + 0);
+    zone.lamp_colour = u16(60);
+    EXPECT_TRUE(character_marker_light_update(at)) << "a cartridge may have many";
 
     EXPECT_FALSE(character_carried_light_update(at));
     figure.flags |= Character::lamp_on;
@@ -338,6 +346,49 @@ TEST_F(Figures, KeepTheirAnimationWhenTheNextOneIsDamaged) {
     request_animation(figure, Motion::crouch);
     for (int i = 0; i < 40; ++i) FigureMachine::frame(figure);
     EXPECT_EQ(figure.animation, Motion::crouch);
+}
+
+/// A track's first slope leads into its first key, and its last one out of the last.
+TEST_F(Figures, PlayAnimationsWithNonsenseThatNobodyReads) {
+    const Character& figure = machine.figure(enemy_role, map.at('a'));
+    cartridge::Bytes& files = machine.blocks[animation_files.value];
+    const cartridge::Bytes sound = files;
+    const u32 start = animation_offsets[Motion::crouch - 1];
+    const auto get = [&](u32 at) {
+        u32 value = 0;
+        for (u32 i = 0; i < 4; ++i) value = value << 8 | sound[start + at + i];
+        return value;
+    };
+    const u32 new_start = u32(files.size() + 3) & ~3u;
+    files.resize(new_start + sizeof(AnimationFile));
+    std::copy_n(sound.begin() + start, sizeof(AnimationFile), files.begin() + new_start);
+    const auto put = [&](u32 value) {
+        for (const u32 shift : {24, 16, 8, 0}) files.push_back(u8(value >> shift));
+    };
+    for (u32 track = 0; track < Track::count; ++track) {
+        u32 key = get(2 * track & ~3u) >> (track % 2 ? 0 : 16) & 0xFFFF;
+        const u32 place = u32(files.size()) - new_start, count = sound[start + 120 + track];
+        files[new_start + 2 * track] = u8(place >> 8);
+        files[new_start + 2 * track + 1] = u8(place);
+        for (u32 i = 0; i < count; ++i) {
+            constexpr u32 nonsense = 0x7FC00000;
+            const u32 head = get(key), slope = head & TrackKey::is_flat ? 0 : get(key + 4);
+            put(head | TrackKey::has_two_slopes);
+            put(i == 0 ? nonsense : slope);
+            put(i + 1 == count ? nonsense : slope);
+            key += head & TrackKey::is_flat ? 4 : 8;
+        }
+    }
+    animation_offsets[Motion::crouch - 1] = new_start;
+    animation_offsets[Motion::crouch] = u32(files.size());
+
+    request_animation(figure, Motion::crouch);
+    for (int i = 0; i < 40; ++i) {
+        FigureMachine::frame(figure);
+        for (s32 bone = 0; bone < 16; ++bone) ASSERT_TRUE(std::isfinite(figure.joints[bone].y)) << bone;
+    }
+    EXPECT_EQ(figure.animation, Motion::crouch);
+    files = sound;
 }
 
 TEST_F(Figures, SurviveAnyAnimation) {
@@ -406,7 +457,7 @@ TEST_F(Figures, ShareTheirFamilysTextures) {
     set->models[1] = Ptr<Ptr<DisplayCommand>>(0xFFFF0000);
     testing::internal::CaptureStderr();
     character_setup_model_set(pointer_to(figure));
-    EXPECT_FALSE(figure.models) << "it isn't drawn";
+    EXPECT_EQ(figure.models, set->models[0]) << "others are left";
     set->models[1] = models;
     const u32 end = figure_blocks_7[3].end.value().value;
     figure_blocks_7[3].end = CartridgeOffset{0xF0000000};
@@ -414,4 +465,29 @@ TEST_F(Figures, ShareTheirFamilysTextures) {
     figure_blocks_7[3].end = CartridgeOffset{end};
     EXPECT_EQ(resident_list[1], 6) << "a damaged one is left out";
     EXPECT_NE(testing::internal::GetCapturedStderr().find("kind 3 is damaged"), std::string::npos);
+}
+
+/// Their lists would be looked for in another figure's block, and draw anywhere.
+TEST(FiguresInPlay, AreNotSeenWhenTheyAreRefused) {
+    constexpr u8 guard = 3;
+    const struct {
+        const char* name;
+        void (*damage)(u8 kind);
+    } cases[]{
+        {"too large",
+         [](u8 kind) { figure_blocks_7[kind].end = CartridgeOffset{figure_blocks_7[kind].start.value() + 0x50000}; }},
+        {"without models", [](u8 kind) { model_sets[kind] = null; }},
+    };
+    for (const auto& [name, damage] : cases)
+        for (const u8 kind : {u8(CharacterKind::player), guard}) {
+            SCOPED_TRACE(testing::Message() << int(kind) << ' ' << name);
+            EnemyPlay play;
+            damage(kind);
+            play.begin(0);
+            const Character& enemy = play.bring(1);
+            ASSERT_EQ(enemy.kind, guard);
+            play.step(30);
+            EXPECT_EQ(bool(player().models), kind != CharacterKind::player);
+            EXPECT_EQ(bool(enemy.models), kind != guard);
+        }
 }
