@@ -37,10 +37,11 @@ struct Stagger { // standing and crouched
     s16 standing, crouched;
 };
 s16 stagger(const Character& victim, Stagger one_hand, Stagger launcher, Stagger otherwise) {
+    constexpr u8 also_one_hand = 5; // a class that has no motions of its own
     const Weapon::Class weapon = weapon_class_of(victim);
-    const Stagger& way = weapon == Weapon::one_hand         ? one_hand
-                         : weapon == Weapon::launcher_class ? launcher
-                                                            : otherwise;
+    const Stagger& way = weapon == Weapon::one_hand || weapon == also_one_hand ? one_hand
+                         : weapon == Weapon::launcher_class                    ? launcher
+                                                                               : otherwise;
     const s16 animation = victim.flags.has(Character::crouches) ? way.crouched : way.standing;
     request_animation(victim, animation);
     return animation;

@@ -8,9 +8,11 @@
 namespace game {
 
 Weapon::Class weapon_class_of(const Character& character) {
-    return character.weapon < weapon_classes.count ? Weapon::Class(weapon_classes[character.weapon].value())
-                                                   : Weapon::long_gun;
+    const u32 weapon = character.weapon < weapon_classes.count ? character.weapon.value() : u8(Weapon::hand_gun);
+    return Weapon::Class(weapon_classes[weapon].value());
 }
+
+u32 grip_of(Weapon::Class weapon) { return weapon == Weapon::one_hand ? 0 : weapon == Weapon::launcher_class ? 2 : 1; }
 
 s16 StanceAnimations::of(const Character& character) const {
     if (!character.flags.has(Character::has_own_animations)) return of_weapon(character);
@@ -25,9 +27,6 @@ s16 next_foot(const Character& character, const StepPair& pair) {
     return character.flags.has(Character::other_foot) ? pair.left_first : pair.right_first;
 }
 
-/// On level ground the tables have a row for each way to hold a weapon.
-u32 row_of(Weapon::Class weapon) { return weapon == Weapon::one_hand ? 0 : weapon == Weapon::launcher_class ? 2 : 1; }
-
 bool has_lamp(const Character& character, Weapon::Class weapon) {
     return character.flags.has(Character::lamp_on) && weapon != Weapon::launcher_class;
 }
@@ -37,8 +36,9 @@ bool has_lamp(const Character& character, Weapon::Class weapon) {
 s16 stance_idle_animation(Ptr<Character> at) {
     const Character& character = *at;
     const Weapon::Class weapon = weapon_class_of(character);
-    if (character.flags.has(Character::on_stairs)) return next_foot(character, walk_pairs[stairs_walk_pairs[weapon]]);
-    const u32 entry = 2 * row_of(weapon) + !character.flags.has(Character::crouches);
+    if (character.flags.has(Character::on_stairs))
+        return next_foot(character, walk_pairs[stairs_walk_pairs[grip_of(weapon)]]);
+    const u32 entry = 2 * grip_of(weapon) + !character.flags.has(Character::crouches);
     return next_foot(character, has_lamp(character, weapon) ? *walks_with_lamp[entry] : *walks[entry]);
 }
 
@@ -47,9 +47,10 @@ s16 stance_move_animation(Ptr<Character> at, float speed) {
     const Character& character = *at;
     const Weapon::Class weapon = weapon_class_of(character);
     if (character.flags.has(Character::on_stairs))
-        return next_foot(character, run_pairs[stairs_run_pairs[weapon] + (character.stairs == down ? 1u : 0u)]);
+        return next_foot(character,
+                         run_pairs[stairs_run_pairs[grip_of(weapon)] + (character.stairs == down ? 1u : 0u)]);
     const u32 gait = character.flags.has(Character::crouches) ? 0 : speed < run_speed ? 1 : 2;
-    const u32 entry = 3 * row_of(weapon) + gait;
+    const u32 entry = 3 * grip_of(weapon) + gait;
     return next_foot(character, has_lamp(character, weapon) ? *runs_with_lamp[entry] : *runs[entry]);
 }
 

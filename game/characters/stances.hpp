@@ -23,17 +23,18 @@ inline constexpr Global<0x80117300, double> run_speed; // from which on it is on
 /// Steps of all kinds in a row; some are looked up by their place here.
 inline constexpr GlobalArray<0x80105AD0, StepPair, 17> walk_pairs;
 inline constexpr GlobalArray<0x80105B40, StepPair, 17> run_pairs;
-// On stairs, by weapon class. Running down is the pair after running up.
-inline constexpr u8 stairs_walk_pairs[]{3, 7, 7, 10}, stairs_run_pairs[]{4, 9, 9, 14};
+// On stairs, by grip. Running down is the pair after running up.
+inline constexpr u8 stairs_walk_pairs[]{3, 7, 10}, stairs_run_pairs[]{4, 9, 14};
 
-// On level ground: for the classes 0, 1 and 2 together, and 3, crouched before standing; a standing run is told from
-// its beginning.
+// On level ground: by grip, crouched before standing; a standing run is told from its beginning.
 inline constexpr GlobalArray<0x80105B14, Ptr<StepPair>, 6> walks;
 inline constexpr GlobalArray<0x80105B2C, Ptr<StepPair>, 5> walks_with_lamp;
 inline constexpr GlobalArray<0x80105B90, Ptr<StepPair>, 9> runs;
 inline constexpr GlobalArray<0x80105BB4, Ptr<StepPair>, 6> runs_with_lamp;
 
-Weapon::Class weapon_class_of(const Character& character);
+Weapon::Class weapon_class_of(const Character& character); // who has none is as with the first weapon
+/// What most motions tell apart: 0 one hand, 2 the launcher, 1 whatever else there is.
+u32 grip_of(Weapon::Class weapon);
 
 /// The same for all who may do it: by weapon class, and for the kinds from the first opponent on.
 union StanceAnimations {

@@ -1,6 +1,7 @@
 #include "game/effects/lamps.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/characters/stances.hpp"
 #include "game/effects/sprite_effects.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
@@ -46,7 +47,7 @@ bool lamp_is_on(Ptr<ObjectSlot> slot) { return holder_of(slot).flags.has(Charact
 
 /// The lamp is at the muzzle. The hand stays the current matrix.
 Point lamp_place(const Character& holder, double x, double y) {
-    const Muzzle& muzzle = muzzles[holder.weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(holder.weapon);
     return point_at_hand(holder, x + muzzle.x, y + muzzle.y);
 }
 /// Turns the current matrix from the hand's frame to one that looks along the beam.
@@ -107,7 +108,7 @@ void light_beam_update(Ptr<ObjectSlot> slot) {
 void light_beam_draw(Ptr<ObjectSlot> slot) {
     const Character& holder = holder_of(slot);
     const bool hidden =
-        weapon_classes[holder.weapon] == Weapon::one_hand && fires(holder, lamp_light_constants->beam_hidden_from);
+        weapon_class_of(holder) == Weapon::one_hand && fires(holder, lamp_light_constants->beam_hidden_from);
     if (lamp_is_on(slot) && !hidden && is_seen(holder)) draw(light_of(slot), {}, light_cone_model);
 }
 

@@ -324,7 +324,7 @@ Ptr<u8> rounds_of(const Character& player) {
 }
 
 Point muzzle_of(const Character& player) {
-    const Muzzle& muzzle = muzzles[player.weapon < muzzles.count ? player.weapon.value() : u8(Weapon::hand_gun)];
+    const Muzzle& muzzle = muzzle_of_weapon(player.weapon);
     copy(current_matrix, player.bones[Bone::right_hand]);
     return matrix_point(float(muzzle.x), float(muzzle.y - 3), 0.0f);
 }
@@ -379,7 +379,7 @@ void animate_shot(const Character& player) {
 }
 
 void fire(const Character& player, Ptr<u8> rounds) {
-    constexpr u16 rumble[]{4, 3, 6, 8}; // by weapon class
+    constexpr u16 rumble[]{4, 3, 6, 8}; // by weapon class; others are like long guns
     player.countdown = u8(3);
     event_trigger_on_map81(fired);
     if (rounds) {
@@ -391,7 +391,8 @@ void fire(const Character& player, Ptr<u8> rounds) {
     noise_event_add(player.position->x, player.position->y, player.position->z, players_noise, player.area);
     animate_shot(player);
     player.flags |= Character::fires;
-    rumble_start(player.number, 256, rumble[weapon_class_of(player)]);
+    const Weapon::Class weapon = weapon_class_of(player);
+    rumble_start(player.number, 256, rumble[weapon <= Weapon::launcher_class ? weapon : Weapon::long_gun]);
 }
 
 void click() {

@@ -79,8 +79,7 @@ Shot stagger(const Character& player) {
     if (player.hit_count >= 3) {
         shot.animation = one_hand ? (crouches ? 1243 : 1074) : (crouches ? 2189 : 2080);
     } else {
-        const u32 row = one_hand ? 0 : weapon == Weapon::launcher_class ? 2 : 1;
-        shot.animation = staggering[2 * row + crouches].by_part[shot.animation];
+        shot.animation = staggering[2 * grip_of(weapon) + crouches].by_part[shot.animation];
     }
     return shot;
 }

@@ -154,8 +154,7 @@ void player_gait_animation(Ptr<Character> at) {
                                         : pushed_slowly || reloads ? slow_starts + 0
                                                                    : quick_starts + 0;
     const bool stands = !player.flags.has(Character::crouches) && player.kind != CharacterKind::seeking_opponent;
-    const s32 row = weapon == Weapon::one_hand ? 0 : has_launcher ? 2 : 1;
-    request_beside_reload(player, starts[player.gait]->animations[2 * row + stands]);
+    request_beside_reload(player, starts[player.gait]->animations[2 * s32(grip_of(weapon)) + stands]);
 }
 
 s16 player_stance_id(Ptr<Character> at) {

@@ -72,8 +72,8 @@ void fidget(const Character& player) {
 
     const bool has_ended = player.flags.has(Character::ended) && player.flags.has(Character::upper_ended);
     if (may && has_ended) {
-        constexpr s16 by_weapon[]{1116, 2110, 2110, 1698};
-        request_animation(player, by_weapon[weapon_class_of(player)]);
+        constexpr s16 by_grip[]{1116, 2110, 1698};
+        request_animation(player, by_grip[grip_of(weapon_class_of(player))]);
     } else if (did && !may) {
         request_animation(player, standing->of_weapon(player));
     }

@@ -1,6 +1,7 @@
 #include "game/weapons/aim_line.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/characters/stances.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
@@ -66,7 +67,7 @@ void hold_during_shot(const AimLine& line, const Character& character) {
 
 void follow_barrel(const AimLine& line, const Character& character) {
     const AimLineConstants& constants = *aim_line_constants;
-    const Muzzle& muzzle = muzzles[character.weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(character.weapon);
     const Point start = point_at_hand(character, muzzle.x, muzzle.y);
     const Bearing bearing =
         bearing_between(start, matrix_point(float(muzzle.x + constants.barrel), float(muzzle.y), 0.0f));
@@ -166,14 +167,17 @@ s32 aim_line_cast(Ptr<ObjectSlot> slot) {
     const Character& character = aimer_of(slot);
     if (character.role == Character::player) aimed_bodies[u32(character.number)] = null;
     character.intents.clear(Character::aims_at_player | Character::aims_at_thing);
-    if (character.flags.has(Character::fires) && weapon_classes[character.weapon] == Weapon::one_hand) return 0;
+    if (character.flags.has(Character::fires) && weapon_class_of(character) == Weapon::one_hand) return 0;
 
     constexpr double behind_hand = -40; // so that it also meets what the barrel sticks in
-    const Point start = point_at_hand(character, behind_hand, muzzles[character.weapon].y);
+    const Point start = point_at_hand(character, behind_hand, muzzle_of_weapon(character.weapon).y);
     const Bearing bearing{line.pitch, line.heading + line.turn};
     const Point far_end = moved(start, way_along(bearing, float(constants.reach)));
     Ray ray(start, far_end);
-    ray.meet_walls(s32(constants.reach / constants.search_length));
+    constexpr s32 searches = 4; // for walls, whatever the reach
+    Ray walls(start, moved(start, way_along(bearing, float(searches * constants.search_length))));
+    walls.meet_walls(searches);
+    if (walls.met == Ray::wall) ray.meet(Ray::wall, walls.place, walls.index);
     ray.meet_boxes();
     ray.meet_bodies(slot, swept_players | swept_foes | swept_things);
     ray.meet_slopes();
@@ -233,7 +237,7 @@ s32 aim_line_cast(Ptr<ObjectSlot> slot) {
 void aim_line_check_muzzle(Ptr<ObjectSlot> slot) {
     const AimLine& line = *slot->record.as<AimLine>();
     const Character& character = aimer_of(slot);
-    const Muzzle& muzzle = muzzles[character.weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(character.weapon);
     constexpr double stock = -50;
     const Point back = point_at_hand(character, stock, muzzle.y), front = point_at_hand(character, muzzle.x, muzzle.y);
     const Point end = *line.end;

@@ -20,7 +20,7 @@ static float towards_viewer(double turn) { return float((cameras[0] ? float(came
 void flame_stream_emit_puffs(Ptr<ObjectSlot> stream, Ptr<Vector> end) {
     const FlamePuffConstants& constants = *flame_puff_constants;
     const Character& character = *stream->owner->record.as<Character>();
-    const double height = muzzles[character.weapon].y;
+    const double height = muzzle_of_weapon(character.weapon).y;
     const bool due = stream->record.as<FlameStream>()->age % frames_between == 0;
     for (u32 i = 1; i <= puffs_at_once; ++i) {
         // Chance is asked for each of them, or the rest of the game would go on otherwise.

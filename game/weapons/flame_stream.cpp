@@ -60,7 +60,7 @@ struct Way {
 Way way_of(const FlameStream& stream, const Character& character, float length) {
     constexpr s16 fires_standing = 201; // an opponent's state
     const Missile& missile = *stream.missile;
-    float height = point_at_hand(character, 0, muzzles[character.weapon].y).y;
+    float height = point_at_hand(character, 0, muzzle_of_weapon(character.weapon).y).y;
     if (player_mode_bits.has(one_player) && character.state == fires_standing) {
         height = 118;
         missile.pitch = 0;
@@ -121,7 +121,7 @@ bool spawn_flame_stream(Ptr<ObjectSlot> character) {
     if (!slot) return false;
     const Ptr<FlameStream> stream = slot->record.as<FlameStream>();
     const Character& record = *character->record.as<Character>();
-    const Muzzle& muzzle = muzzles[record.weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(record.weapon);
     slot->update = callback<flame_stream_update>;
     slot->draw = callback<flame_stream_draw>;
     *stream->missile->position = point_at_hand(record, muzzle.x, muzzle.y);
@@ -144,7 +144,7 @@ void flame_stream_update(Ptr<ObjectSlot> slot) {
         return;
     }
 
-    const Muzzle& muzzle = muzzles[character->weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(character->weapon);
     const Trigger trigger = trigger_of(*stream, *character);
     if (missile.state == FlameStream::fires) {
         const Local<Vector> end, place, angles;
@@ -181,7 +181,7 @@ void flame_stream_update(Ptr<ObjectSlot> slot) {
 }
 
 void flame_stream_aim(Ptr<FlameStream> stream, Ptr<Character> character) {
-    const Muzzle& muzzle = muzzles[character->weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(character->weapon);
     const Point nozzle = point_at_hand(*character, muzzle.x, muzzle.y);
     const Bearing bearing =
         bearing_between(nozzle, point_at_hand(*character, muzzle.x + flame_stream_constants->barrel, muzzle.y));

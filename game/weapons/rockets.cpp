@@ -28,7 +28,7 @@ struct Path {
 };
 Path choose_path(const ObjectSlot& slot, const Character& shooter, Point place, s16 aim_line) {
     const RocketConstants& constants = *rocket_constants;
-    const Muzzle& muzzle = muzzles[shooter.weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(shooter.weapon);
     const double line = muzzle.y - 3;
     const auto ahead = [&](double reach) { return point_at_hand(shooter, muzzle.x + reach, muzzle.y); };
 
@@ -116,7 +116,7 @@ bool rocket_launch(Ptr<ObjectSlot> shooter, float x, float y, float z, u32, s16 
     missile_fly(*rocket, bearing, rocket_speed);
 
     const float backwards = float(bearing.heading + rocket_constants->backwards);
-    const Muzzle& shape = muzzles[character.weapon];
+    const Muzzle& shape = muzzle_of_weapon(character.weapon);
     constexpr double launcher_length = 90;
     show_launch(shooter, muzzle, bearing);
     trail_flame_spawn(slot, path.start.x, path.start.y, path.start.z, rocket->angles);

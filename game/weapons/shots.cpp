@@ -62,7 +62,7 @@ Path path_of_turret(const Prop& turret) {
 
 Path path_from_hand(const Shot& shot, const ObjectSlot& slot, const Character& shooter, Point target, s16 mode) {
     const ShotConstants& constants = *shot_constants;
-    const Muzzle& muzzle = muzzles[shooter.weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(shooter.weapon);
     const double height = muzzle.y, line = height - below_muzzle;
     const Bone::Number hand = mode == from_left_hand ? Bone::left_hand : Bone::right_hand;
     const auto along_barrel = [&](double reach) { return point_at_hand(shooter, muzzle.x + reach, height, hand); };
@@ -122,7 +122,7 @@ u16 sound_channel(const ObjectSlot& slot, const Character& shooter) {
 void show_shot_from_hand(const Shot& shot, Ptr<ObjectSlot> slot, const Character& shooter, Point heard_at, s16 mode) {
     const u8 weapon = shooter.weapon;
     if (mode == single_shot || mode == from_left_hand) {
-        const Muzzle& muzzle = muzzles[weapon];
+        const Muzzle& muzzle = muzzle_of_weapon(weapon);
         const Local<Vector> place;
         *place = point_at_hand(shooter, muzzle.x, muzzle.y - below_muzzle,
                                mode == from_left_hand ? Bone::left_hand : Bone::right_hand);
@@ -163,7 +163,7 @@ void spawn_projectile(Ptr<ObjectSlot> shooter, float x, float y, float z, float 
     *missile.size = {20, 0, 20};
     shot->stamp = in_scene() ? Shot::fired_in_scene : Shot::fired_in_play;
     shot->shooter_role = float(shooter->role.value());
-    const s16 length = character ? muzzles[weapon].x.value() : s16(0);
+    const s16 length = character ? muzzle_of_weapon(weapon).x.value() : s16(0);
     shot->hidden_frames = s16(to_s32(std::abs(float(length)) / speed) + 1);
 
     const Path path = character ? path_from_hand(*shot, *shooter, *character, {x, y, z}, mode)

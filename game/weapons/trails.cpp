@@ -107,7 +107,7 @@ void weapon_trail_update(Ptr<ObjectSlot> slot) {
         if (wire_is_out(character, trail_constants->frame_wire_is_taken)) weapon_wire_shape(slot);
         return;
     }
-    const Muzzle& muzzle = muzzles[character.weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(character.weapon);
     const double offset = trail.look == Trail::lamp ? double(trail_constants->lamp_offset) : 0;
     for (s32 i = Trail::longest; i > 0; --i) copy(trail.points[i], trail.points[i - 1]);
     set_point(trail.points[0], point_at_hand(character, muzzle.x + offset, muzzle.y));

@@ -69,7 +69,7 @@ struct Beam {
 /// The lamp sits at the muzzle.
 Beam beam_of(const Character& holder) {
     matrix_copy(current_matrix, pointer_to(holder.bones[Bone::right_hand]));
-    const Muzzle& muzzle = muzzles[holder.weapon];
+    const Muzzle& muzzle = muzzle_of_weapon(holder.weapon);
     const float x = muzzle.x, y = muzzle.y;
     return {matrix_point(x, y, 0.0f), matrix_point(x + 127, y, 0.0f)};
 }

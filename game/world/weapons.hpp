@@ -27,7 +27,7 @@ struct Weapon {
         quiet_gun = 20,
         none = 255,
     };
-    /// How it is held.
+    /// How it is held. A cartridge may have classes beside these: whoever asks has an answer for them, too.
     enum Class : u8 { one_hand = 0, long_gun = 1, scatter = 2, launcher_class = 3 };
 };
 
@@ -42,5 +42,9 @@ union Muzzle {
 };
 static_assert(fits(&Muzzle::x, &Muzzle::y));
 inline constexpr GlobalArray<0x8010D470, Muzzle, 21> muzzles; // in the frame of the hand with the weapon
+/// For who holds none it is as with the first weapon.
+inline const Muzzle& muzzle_of_weapon(u8 weapon) {
+    return muzzles[weapon < muzzles.count ? weapon : u8(Weapon::hand_gun)];
+}
 
 } // namespace game

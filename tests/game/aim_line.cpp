@@ -63,6 +63,21 @@ TEST_F(AimLines, EndAtWhatIsFirst) {
     }
 }
 
+/// They are looked for along four pieces of a length of their own.
+TEST_F(AimLines, MeetWallsWhateverTheirReach) {
+    TextMap map{"##########", "#a.......#", "##########"};
+    map.load();
+    const auto player = armed(player_role, map.at('a'));
+    for (const double length : {500, 5000}) {
+        aim_line_constants->search_length = length;
+        const AimLine& line = *aim(player);
+        EXPECT_EQ(line.met, AimLine::wall) << length;
+        EXPECT_NEAR(line.hit_place->x, 4900, 1) << length;
+    }
+    aim_line_constants->search_length = 100;
+    EXPECT_EQ(aim(player)->result, AimLine::lost) << "too far away";
+}
+
 TEST_F(AimLines, FollowTheirCharacter) {
     TextMap map{"##########", "#a.......#", "##########"};
     map.load();
