@@ -49,7 +49,7 @@ void grow(Ptr<ObjectSlot> slot, const RingBob& bob, float height, double growth,
 void draw(Ptr<ObjectSlot> slot, u32 colour, double alpha) {
     const Ring& ring = *slot->record.as<Ring>();
     matrix_to_fixed(ring.matrix, ring.fixed_matrix);
-    disc_draw(ring.fixed_matrix, colour | u32(std::max(to_s32(alpha), 0)));
+    disc_draw(ring.fixed_matrix, colour | (u32(std::max(to_s32(alpha), 0)) & 255));
 }
 
 Water water_of_stage() {

@@ -324,7 +324,7 @@ void put_into_bag(const Character& player, s32 item) {
     constexpr s32 remedy = 3, magazine = 13;
     if (item == remedy) return; // it is used at once
     if (item == magazine) player.hand_gun_rounds = u8(14);
-    else carried(item - 1) += room_for(item);
+    carried(item - 1) += room_for(item);
 }
 
 bool character_map_exit_trigger(Ptr<Character> player) {

@@ -146,10 +146,12 @@ static void go_on(Ptr<ObjectSlot> slot) {
         const float left = plan_distance(*lift.position, target);
         if (left > lift.speed) {
             move_both(slot, {way.x, 0, way.z});
-        } else {
-            move_both(slot, {target.x - lift.position->x, 0, target.z - lift.position->z});
-            lift.step = goes_up_or_down;
+            break;
         }
+        move_both(slot, {target.x - lift.position->x, 0, target.z - lift.position->z});
+        const bool is_last = lift.frames + 1 >= route_of(lift).count;
+        if (is_last || target.y != lift.position->y) lift.step = goes_up_or_down;
+        else prop_route_step(slot, goes_along);
         break;
     }
     case goes_up_or_down: {

@@ -155,10 +155,8 @@ void prop_timer_trigger(Ptr<ObjectSlot> slot, s32 item, s32 page) {
     constexpr s16 absence = 900;
     const Prop& thing = *slot->record.as<Prop>();
     const bool alone = player_mode_bits.has(one_player);
-    if (!alone && match_settings->type != seven_colours && thing.hit_points != lies_there) {
-        ++thing.frames;
-        if (thing.frames > (thing.hit_points == stays_away ? 2 * absence : absence)) come_back(thing);
-    }
+    const s32 away = thing.hit_points == was_taken ? absence : thing.hit_points == stays_away ? 2 * absence : 0;
+    if (!alone && match_settings->type != seven_colours && away != 0 && ++thing.frames > away) come_back(thing);
     if (prop_memory(thing.memory) & PropMemory::hidden) return;
     const u32 players = alone ? 1u : u32(player_count);
     const auto is_near = [&](u32 i) { return player_records[i] && player_records[i]->area == thing.area; };

@@ -130,7 +130,6 @@ bool spawn_plain(Ptr<PropPlacement> placement, s32 memory, s32 number) {
     }
     if (prop_memory(memory) & PropMemory::broken) {
         prop.presence = Body::gone;
-        prop.state = Prop::wrecked;
         stage_table_word_get(record, prop.wreck);
         object_tracked_list_remove(slot);
         if (!prop.flags.has(PropPlacement::hears_messages)) prop.position->y += wreck_height;

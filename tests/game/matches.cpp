@@ -6,6 +6,7 @@
 #include "game/math/random.hpp"
 #include "game/menus/menus.hpp"
 #include "game/props/prop_kinds.hpp"
+#include "game/props/props.hpp"
 #include "game/versus/match_display.hpp"
 #include "game/versus/rules.hpp"
 #include "game/versus/tokens.hpp"
@@ -259,6 +260,26 @@ void put_player_at(u32 player, const Prop& token) {
 }
 
 } // namespace
+
+/// In the place of their hit points things say how they stay away.
+TEST_F(Match, WeaponsComeBack) {
+    play.begin(2, last_one_standing);
+    Ptr<Prop> gun;
+    for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next)
+        if (const auto prop = slot->record.as<Prop>();
+            slot->update == callback<prop_update> && prop->kind == PropKind::hand_repeater)
+            gun = prop;
+    ASSERT_TRUE(gun);
+    for (const auto& [presence, frames] : {std::pair<s16, u32>{2, 901}, {3, 1801}, {5, 0}}) {
+        gun->hit_points = presence;
+        gun->frames = s16(0);
+        gun->presence = Body::gone;
+        prop_remember(gun->memory, PropMemory::hidden);
+        u32 passed = 0;
+        while (passed < 2000 && prop_memory(gun->memory) & PropMemory::hidden) play.step(), ++passed;
+        EXPECT_EQ(passed, frames == 0 ? 2000 : frames) << presence;
+    }
+}
 
 TEST_F(Match, TokenBringsPointsToWhoeverCarriesIt) {
     play.begin(2, carry_the_token);

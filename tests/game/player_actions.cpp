@@ -224,6 +224,15 @@ TEST(PlayerActions, TakeNothingWhenTheyAreHitMeanwhile) {
     }
 }
 
+TEST(PlayerActions, KeepTheLargeMagazine) {
+    Play play;
+    play.start_at(training, {4600, 0, 4600}, 0);
+    constexpr s32 magazine = 13;
+    put_into_bag(her(), magazine);
+    EXPECT_EQ(her().hand_gun_rounds, 14);
+    EXPECT_EQ(carried(StageProgress::large_magazine), 1) << "and so does the next one";
+}
+
 /// Nothing in the game sets these states; whoever does, as mods may, gets her back.
 TEST(PlayerActions, ComeBackFromStatesThatOthersSet) {
     Play play;

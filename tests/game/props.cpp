@@ -213,6 +213,40 @@ TEST_F(PropsInPlay, LiftsGoTheirWayAndStayAboveTheFloor) {
     EXPECT_EQ(lift.state, Prop::whole);
 }
 
+/// They stop where they go up or down, and at the end.
+TEST_F(PropsInPlay, LiftsGoOnAtPointsOnTheirWay) {
+    start(0);
+    constexpr s16 places[][3]{
+        {4000, 200, 4000}, {4100, 200, 4000}, {4100, 200, 4100}, {4200, 260, 4100}, {4300, 260, 4100}};
+    constexpr u8 id = 0x60, key = 0x50;
+    const Route& route = stage_routes[stage_routes.count - 1];
+    route.id = id;
+    route.count = u8(std::size(places));
+    route.first = s16(route_points.count - std::size(places));
+    for (u32 i = 0; i < std::size(places); ++i) {
+        const RoutePoint& point = route_points[u32(route.first) + i];
+        point.x = places[i][0], point.y = places[i][1], point.z = places[i][2];
+    }
+    const auto made = placement(PropKind::lift, {4000, 200, 4000}, {20, 10, 20}, key, cartridge::PropModel::lift);
+    made->behaviour = u16(PropPlacement::is_damaged);
+    made->flags = u8(PropPlacement::hears_messages);
+    made->item = id;
+    const Prop& lift = put_up(*made);
+    tell(key, PropMessage::start);
+    step(3);
+    sounds.clear();
+    int halts = 0;
+    for (int frame = 0; frame < 1000 && !(prop_memory(own_memory) & PropMemory::arrived); ++frame) {
+        const Point before = *lift.position;
+        step();
+        halts += distance_between(before, *lift.position) == 0;
+    }
+    EXPECT_EQ(lift.position->x, 4300);
+    EXPECT_EQ(lift.position->y, 260);
+    EXPECT_LE(halts, 2);
+    EXPECT_EQ(std::ranges::count_if(sounds, [](u16 sound) { return sound == 176 || sound == 177; }), 2);
+}
+
 /// Up to the tower's first gallery and down again. Nobody falls into the shaft, or gets under the lift.
 TEST_F(PropsInPlay, LiftsCarryWhoStandsOnThem) {
     start(52);
@@ -551,6 +585,26 @@ TEST_F(PropsInPlay, AreWreckedOrGoneOnceTheyAreDestroyed) {
         sounds.clear();
         step(30);
         EXPECT_EQ(std::ranges::count(sounds, 88), 0) << "once";
+    }
+}
+
+TEST_F(PropsInPlay, ObeyWhenTheyWereWreckedBeforeThePlayerCameBack) {
+    for (const u16 message : {PropMessage::vanish, PropMessage::destroy}) {
+        start(0);
+        const auto box = placement(PropKind::obstacle, *player().position, {20, 40, 20}, 0x50);
+        box->behaviour = u16(PropPlacement::is_damaged);
+        box->flags = u8(PropPlacement::hears_messages | PropPlacement::breaks);
+        stage_progress->props[own_memory] = u8(PropMemory::is_there | PropMemory::broken);
+        const Prop& wreck = put_up(*box);
+        EXPECT_EQ(wreck.model, prop_model(box->wreck));
+        step(5);
+        EXPECT_NE(prop_memory(own_memory), 0);
+        tell(0x50, message);
+        step(12);
+        EXPECT_EQ(prop_memory(own_memory), 0);
+        const auto props = all(callback<prop_update>);
+        EXPECT_TRUE(std::ranges::none_of(
+            props, [&](Ptr<ObjectSlot> slot) { return slot->record.as<Prop>()->memory == own_memory; }));
     }
 }
 
