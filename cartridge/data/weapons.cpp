@@ -32,6 +32,8 @@ void weapons_data() {
         muzzles[i].x = shape.length;
         muzzles[i].y = shape.height;
     }
+    constexpr u8 another_class = 5; // which only felt hits know
+    weapon_classes[Weapon::fast_gun] = another_class;
     constexpr u8 quiet_shots = 4;
     shot_classes[Weapon::quiet_gun] = quiet_shots;
 

@@ -17,6 +17,9 @@ MapPlan cellar() {
     for (int i = 1; i < 9; ++i) plan.area({.name = "no room"});
     MapPlan::Area wet = dark;
     wet.name = "the well";
+    wet.light = Lighting::lamplight; // once the sluice is open
+    wet.lit_later = true;
+    wet.lamp = 1;
     const int well_area = plan.area(wet);
 
     const int first =
@@ -33,6 +36,7 @@ MapPlan cellar() {
     plan.start(0, first, {4800, deep, 4250}, 90);
     plan.start(1, second, {5000, deep, 5500}, 0);
     put_lamp(plan, first, {5200, 0, 4500});
+    plan.marker(lamp_marker, 1, well, {6400, 0, 4500});
 
     CharacterPlacement& guard =
         put_enemy(plan, second, {5000, deep, 5900}, 180, Person::watchman, Weapon::repeater, 1, 2);

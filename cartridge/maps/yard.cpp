@@ -34,6 +34,7 @@ MapPlan yard(bool for_title) {
     plan.block(ground, {5600, 4200, 6200, 4800}, 300, Material::wood);                        // the shed
     plan.block(ground, {4200, 4300, 4400, 4500}, 90);                                         // the well
     plan.boxes.push_back({{4260, 4360, 4340, 4440}, 90, 80, outdoors, SceneryModel::barrel}); // on its lid
+    plan.boxes.back().turn = -30;
 
     put_moon(plan, ground);
     plan.start(0, ground, {5000, 0, 4200}, 0);
@@ -63,6 +64,15 @@ MapPlan yard(bool for_title) {
     put_crate(plan, ground, {5500, 0, 4250}, 0x20);
     put_crate(plan, ground, {5500, 0, 4350}, 0x21);
     put_pane(plan, ground, {5900, 0, 4190}, 0, 0x22);
+    // What is left of a crate drifts down the ford, as lifts go.
+    plan.route(3, {{3480, 5300, -92}, {3700, 5420, -92}, {4050, 5380, -92}, {4300, 5500, -92}});
+    PropPlacement& driftwood = plan.prop(ford, {3480, -92, 5300}, {30, 4, 30}, PropKind::lift);
+    driftwood.behaviour = PropPlacement::is_damaged;
+    driftwood.flags = PropPlacement::hears_messages;
+    driftwood.item = u8(3);
+    driftwood.model = PropModel::planks;
+    driftwood.key = u8(0x23);
+
     put_sheet(plan, ground, {4700, 0, 4500}, 0);
     put_sheet(plan, ground, {5200, 0, 4700}, 40);
     put_item(plan, ground, {3500, 0, 3900}, PropKind::remedy);

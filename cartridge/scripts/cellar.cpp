@@ -29,6 +29,7 @@ script darkness
 script sluice_opens
   when object_used
   prop sluice start
+  picture rooms_are_lit
   say 3s water_rises
 )"};
 

@@ -9,6 +9,7 @@ name water 99                                   # flags
 name story_began 130
 name first_watchman 2
 name second_watchman 3
+name driftwood 0x23
 name his_round 4                                # of what orders have
 
 page come_home odo slowly
@@ -31,6 +32,7 @@ script news not_after_jump                      # nor after her death
   when minutes 0
   when flag story_began 0
   flag water 1
+  prop driftwood start
   flag story_began 1
   scene begins
   look 1  4700 260 4900  5000 100 4300
@@ -66,6 +68,7 @@ script begins_without_news = 6
   when minutes 0
   when flag story_began 0
   flag water 1
+  prop driftwood start
   flag story_began 1
 
 script over_the_ford = 2

@@ -132,6 +132,17 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
     }
 }
 
+TEST(Stories, TheWellIsLitOnceTheSluiceIsOpen) {
+    StoryPlay play;
+    play.start(17);
+    play.step(30);
+    constexpr u32 well = 9;
+    EXPECT_EQ(area_states[well], area_dark);
+    event_trigger(EventTrigger::object_used, 0x64);
+    play.step(10);
+    EXPECT_EQ(area_states[well], area_lit);
+}
+
 TEST(Stories, PraiseEachExerciseOnce) {
     StoryPlay play;
     play.start(81);
