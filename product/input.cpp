@@ -1,6 +1,7 @@
 #include "product/input.hpp"
 
 #include "product/controls.hpp"
+#include "product/render_context.hpp"
 #include "product/scripted_presses.hpp"
 #include "product/ui/menus.hpp"
 
@@ -79,14 +80,17 @@ static constexpr struct {
     {SDL_SCANCODE_LEFT, pad::d_left},  {SDL_SCANCODE_RIGHT, pad::d_right},
 };
 
+/// Keys that were pressed elsewhere count again when all are let go.
 static PadState read_keyboard() {
+    static bool elsewhere = false;
     const u8* const pressed = SDL_GetKeyboardState(nullptr);
     PadState state;
     for (const auto& [key, button] : keyboard_buttons)
         if (pressed[key]) state.buttons |= button;
     state.stick_x = float(pressed[SDL_SCANCODE_D] - pressed[SDL_SCANCODE_A]);
     state.stick_y = float(pressed[SDL_SCANCODE_W] - pressed[SDL_SCANCODE_S]);
-    return state;
+    elsewhere = keyboard_is_taken || (elsewhere && state != PadState{});
+    return elsewhere ? PadState{} : state;
 }
 
 // --- controllers -----------------------------------------------------------------------------------------------------

@@ -2,7 +2,9 @@
 
 #include "cartridge/microcodes.hpp"
 #include "game/graphics/graphics_tasks.hpp"
+#include "guest/errors.hpp"
 #include "libtrelix/runtime.hpp"
+#include "product/audio.hpp"
 #include "product/debug.hpp"
 #include "product/display_list_dump.hpp"
 #include "product/ui/menus.hpp"
@@ -151,6 +153,15 @@ static void add_sample_microcodes(Ulvo::Application& application) {
     add("Sample lines", Ulvo::GBIFamily::L3DEX2, cartridge::lines);
 }
 
+/// Graphics drivers lose the device after a hang, and some when the machine wakes up.
+[[noreturn]] static void end_without_device() {
+    pause_audio();
+    trelix::flush_pending();
+    vesperin::show_error_message("The graphics driver has stopped working, so the game can't go on. "
+                                 "Everything is saved.\nPlease start the game again.");
+    vesperin::exit_with_error();
+}
+
 // --- the context -----------------------------------------------------------------------------------------------------
 
 class UlvoContext final : public vesperin::renderer::RendererContext {
@@ -214,6 +225,8 @@ public:
         }
         application->setPaused(menu_is_open());
         application->updateScreen();
+        keyboard_is_taken = application->takesKeyboard();
+        if (application->isDeviceLost()) end_without_device();
     }
 
     void shutdown() override { application->end(); }

@@ -18,6 +18,9 @@ inline std::atomic<bool> present_options_changed = false;
 /// Set while nobody can see the window. The game goes on without being drawn then.
 inline std::atomic<bool> out_of_sight = false;
 
+/// Set while a developer types into the renderer's debug windows. The keys aren't the game's then.
+inline std::atomic<bool> keyboard_is_taken = false;
+
 std::unique_ptr<vesperin::renderer::RendererContext> create_render_context(vesperin::renderer::WindowHandle window,
                                                                            bool developer_mode);
 

@@ -156,6 +156,14 @@ public:
     bool usesWindowMessageFilter() const override { return userConfig.developerMode; }
     bool sdlEventFilter(const SDL_Event& event) override;
 
+    /// Nothing will be drawn any more.
+    bool isDeviceLost() const { return device->isLost(); }
+    /// Somebody types into the debug UI.
+    bool takesKeyboard() const {
+        const std::lock_guard lock(inputMutex);
+        return inputClaim.keyboard;
+    }
+
     uint32_t refreshRate() const;  // of the display that shows the window
     int32_t presentHeight() const; // of the area that the picture is drawn into; 0 while there is none
 
@@ -231,7 +239,7 @@ private:
     bool saveConfigurationRequested = false;
 
     // Dear ImGui may wait for the window's events, so it can't be called while one is handled: they are kept for it.
-    std::mutex inputMutex; // guards what follows
+    mutable std::mutex inputMutex; // guards what follows
     std::vector<SDL_Event> input;
     bool debugUITakesInput = false;
     DebugUI::InputClaim inputClaim;

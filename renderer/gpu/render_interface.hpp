@@ -260,6 +260,8 @@ public:
     virtual RenderSampleCounts getSampleCountsSupported(RenderFormat format) const = 0;
     virtual bool reservedQueryA() const = 0;
     virtual bool reservedQueryB() const = 0;
+    /// The driver gave the device up, after a hang for example. Everything fails from then on, and nobody waits.
+    virtual bool isLost() const = 0;
 };
 
 class RenderInterface {

@@ -3,6 +3,7 @@
 #include "libtrelix/runtime.hpp"
 #include "product/controls.hpp"
 #include "product/program.hpp"
+#include "product/render_context.hpp"
 #include "product/ui/menus.hpp"
 #include "product/window.hpp"
 #include "tests/product/virtual_controller.hpp"
@@ -208,6 +209,22 @@ TEST_F(Input, AnOpenMenuKeepsInputFromTheGameUntilEverythingIsReleased) {
     EXPECT_EQ(read(), Pad{}) << "another pad's stick is held";
     second.release();
     EXPECT_EQ(read(), Pad{}) << "the poll that sees the release";
+    hold({SDL_SCANCODE_F});
+    EXPECT_EQ(read().buttons, 0x8000);
+}
+
+TEST_F(Input, KeysThatAreTypedElsewhereArentTheGames) {
+    VirtualController controller;
+    keyboard_is_taken = true;
+    hold({SDL_SCANCODE_W});
+    EXPECT_EQ(read(), Pad{});
+    controller.push_sticks(0, 1);
+    EXPECT_NE(read(), Pad{}) << "the controller's are";
+    controller.release();
+    keyboard_is_taken = false;
+    EXPECT_EQ(read(), Pad{}) << "still held";
+    hold({});
+    read();
     hold({SDL_SCANCODE_F});
     EXPECT_EQ(read().buttons, 0x8000);
 }

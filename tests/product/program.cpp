@@ -146,9 +146,26 @@ TEST_F(Program, SharesItsFolderWithNobody) {
                                "Please close it first. Two at once would lose each other's saves.\n1\nkestrun\n");
 }
 
+/// Stands before the system's Vulkan. Its devices are lost with the first work that they get.
+static void make_vulkan_that_loses_devices() {
+    fs::create_directory("losing");
+    write_text_file("losing/vulkan.c", R"(
+        #include <dlfcn.h>
+        #include <string.h>
+        typedef void (*Function)(void);
+        static int refuse(void) { return -4; }
+        Function vkGetInstanceProcAddr(void* instance, const char* name) {
+            void* const vulkan = dlopen("libvulkan.so", RTLD_NOW);
+            Function (*get)(void*, const char*) = dlsym(vulkan, "vkGetInstanceProcAddr");
+            return strcmp(name, "vkQueueSubmit") ? get(instance, name) : (Function)refuse;
+        })");
+    EXPECT_EQ(run_command("cc -shared -fPIC losing/vulkan.c -o losing/libvulkan.so.1").exit_code, 0);
+}
+
 TEST_F(Program, EndsWithItsErrorBox) {
     prepare_own_program();
     make("a.z64");
+    make_vulkan_that_loses_devices();
     const Screen screen;
     const struct {
         const char* fault;
@@ -156,6 +173,7 @@ TEST_F(Program, EndsWithItsErrorBox) {
     } cases[]{
         {"KESTRUN_GFX_API=d3d12", 2},           // while the main thread looks after the window
         {"SDL_VULKAN_LIBRARY=/none/at/all", 1}, // before there is one
+        {"LD_LIBRARY_PATH=losing:$LD_LIBRARY_PATH", 2},
     };
     for (const auto& [fault, windows] : cases) {
         SCOPED_TRACE(fault);

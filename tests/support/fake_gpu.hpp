@@ -169,6 +169,7 @@ struct Device final : RenderDevice {
     RenderSampleCounts getSampleCountsSupported(RenderFormat) const override { return RenderSampleCounts(1); }
     bool reservedQueryA() const override { return false; }
     bool reservedQueryB() const override { return false; }
+    bool isLost() const override { return false; }
 
     RenderDeviceCapabilities capabilities;
     RenderDeviceDescription description;

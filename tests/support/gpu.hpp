@@ -2,13 +2,11 @@
 #pragma once
 
 #include "renderer/gpu/offscreen_swap_chain.hpp"
-#include "renderer/gpu/vulkan/vulkan_interface.hpp"
 #include "tests/support/d3d12/layer.hpp"
 #include "tests/support/vulkan_drivers.hpp"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <cstring>
 #include <malloc.h>
 
@@ -16,22 +14,22 @@
 /// KESTRUN_TEST_GPU=d3d12 says so. A worker stands ready for work and for read-back.
 class GpuTest : public testing::Test {
 protected:
-    static bool isOnD3D12() {
-        const char* const wanted = std::getenv("KESTRUN_TEST_GPU");
-        return wanted && std::strcmp(wanted, "d3d12") == 0;
-    }
+    static bool isOnD3D12() { return testGpu() == "d3d12"; }
 
     void SetUp() override {
-        if (!device) {
-            setenv("KESTRUN_GPU_VALIDATION", "1", false); // unless the test knows better
-            Ulvo::vulkanValidationHandler = [](const char* message) { ADD_FAILURE() << message; };
-            interface = isOnD3D12() ? layer::createInterface() : Ulvo::CreateVulkanInterface();
-            ASSERT_TRUE(interface) << "this machine has no Vulkan";
-            device = interface->createDevice();
-            ASSERT_TRUE(device);
-            keepVulkanDriversLoaded();
-        }
+        ASSERT_NO_FATAL_FAILURE(openDevice());
         worker = std::make_unique<Ulvo::RenderWorker>(device.get(), "Test", Ulvo::RenderCommandListType::DIRECT);
+    }
+
+    /// All that there is of a GPU whose card is missing.
+    static void openDevice() {
+        if (device) return;
+        prepareVulkan();
+        interface = isOnD3D12() ? layer::createInterface() : Ulvo::CreateVulkanInterface();
+        ASSERT_TRUE(interface) << "this machine has no Vulkan";
+        device = interface->createDevice();
+        ASSERT_TRUE(device);
+        keepVulkanDriversLoaded();
     }
 
     /// What was never destroyed is told here as well.

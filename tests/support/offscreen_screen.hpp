@@ -2,14 +2,12 @@
 #pragma once
 
 #include "renderer/app/application.hpp"
-#include "renderer/gpu/vulkan/vulkan_interface.hpp"
 #include "tests/support/vulkan_drivers.hpp"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 
@@ -39,8 +37,7 @@ public:
     OffscreenScreen(uint8_t* consoleMemory, const Ulvo::ApplicationOptions& options, SDL_Window* window = nullptr,
                     DrawableBytes drawableBytes = nullptr)
         : memory(consoleMemory), application(bindings(window, drawableBytes), options) {
-        setenv("KESTRUN_GPU_VALIDATION", "1", false); // unless the test knows better
-        Ulvo::vulkanValidationHandler = [](const char* message) { ADD_FAILURE() << message; };
+        prepareVulkan();
         application.userConfig.resolution = Ulvo::ResolutionMode::Original;
         application.userConfig.idleWorkActive = false;
     }

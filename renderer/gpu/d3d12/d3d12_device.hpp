@@ -43,6 +43,7 @@ public:
     RenderSampleCounts getSampleCountsSupported(RenderFormat format) const override;
     bool reservedQueryA() const override { return false; }
     bool reservedQueryB() const override { return false; }
+    bool isLost() const override { return FAILED(d3d->GetDeviceRemovedReason()); }
 
     ComPtr<ID3D12Device8> d3d;
     D3D12Interface* interface;

@@ -86,8 +86,6 @@ public:
     };
     Usage getUsage() const;
 
-    const VkPhysicalDeviceMemoryProperties& getMemoryProperties() const { return memoryProperties; }
-
 private:
     struct Needs {
         VkMemoryDedicatedRequirements own{.sType = VK_STRUCTURE_TYPE_MEMORY_DEDICATED_REQUIREMENTS};

@@ -202,6 +202,14 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
     const auto found = features.find(candidate, properties, extensions);
     if (!found) return false;
     capabilities = *found;
+    VkPhysicalDeviceMemoryProperties memory;
+    vkGetPhysicalDeviceMemoryProperties(candidate, &memory);
+    description = describe(properties, memory);
+    // Where the memory is the machine's own, it is too slow for 16 bits a channel, however much there is.
+    const bool hasOwnMemory =
+        !description.isProcessor && properties.deviceType != VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU;
+    capabilities.preferHDR = hasOwnMemory && description.dedicatedVideoMemory > 512 << 20;
+    if (adjustVulkanDevice) adjustVulkanDevice(capabilities, description);
 
     families = getList<VkQueueFamilyProperties>([&](uint32_t* count, VkQueueFamilyProperties* members) {
         vkGetPhysicalDeviceQueueFamilyProperties(candidate, count, members);
@@ -245,11 +253,6 @@ bool VulkanDevice::open(VkPhysicalDevice candidate) {
     vkGetPhysicalDeviceProperties2(candidate, &moreProperties);
 
     allocator = std::make_unique<VulkanAllocator>(candidate, handle, capabilities.raytracing);
-    description = describe(properties, allocator->getMemoryProperties());
-    // Where the memory is the machine's own, it is too slow for 16 bits a channel, however much there is.
-    const bool hasOwnMemory =
-        !description.isProcessor && properties.deviceType != VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU;
-    capabilities.preferHDR = hasOwnMemory && description.dedicatedVideoMemory > 512 << 20;
     return true;
 }
 

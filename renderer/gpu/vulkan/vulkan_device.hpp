@@ -6,6 +6,7 @@
 
 #include <volk.h>
 
+#include <atomic>
 #include <deque>
 #include <vector>
 
@@ -48,6 +49,7 @@ public:
     RenderSampleCounts getSampleCountsSupported(RenderFormat format) const override;
     bool reservedQueryA() const override { return false; }
     bool reservedQueryB() const override { return false; }
+    bool isLost() const override { return lost; }
 
     uint32_t getFamilyIndex(RenderCommandListType type) const;
     // What the debugger and the validation layer call an object; does nothing while validation is off.
@@ -57,8 +59,11 @@ public:
     VulkanInterface* interface;
     VkPhysicalDevice physicalDevice = VK_NULL_HANDLE;
     VkPhysicalDeviceProperties properties{};
-    VkPhysicalDeviceRayTracingPipelinePropertiesKHR raytracingProperties{};   // zero without ray tracing
-    VkPhysicalDeviceSampleLocationsPropertiesEXT sampleLocationsProperties{}; // zero without sample locations
+    // All zero without ray tracing, and without sample locations.
+    VkPhysicalDeviceRayTracingPipelinePropertiesKHR raytracingProperties{
+        .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_RAY_TRACING_PIPELINE_PROPERTIES_KHR};
+    VkPhysicalDeviceSampleLocationsPropertiesEXT sampleLocationsProperties{
+        .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_SAMPLE_LOCATIONS_PROPERTIES_EXT};
     std::unique_ptr<VulkanAllocator> allocator;
 
     std::vector<VkQueueFamilyProperties> families;
@@ -68,6 +73,7 @@ public:
     RenderDeviceCapabilities capabilities;
     RenderDeviceDescription description;
     bool loadStoreOpNoneSupported = false;
+    std::atomic<bool> lost = false; // noticed by the queues, which hear of it with every frame
 
 private:
     bool open(VkPhysicalDevice candidate);

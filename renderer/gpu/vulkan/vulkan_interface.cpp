@@ -13,6 +13,7 @@
 namespace Ulvo {
 
 std::function<void(const char*)> vulkanValidationHandler;
+std::function<void(RenderDeviceCapabilities&, RenderDeviceDescription&)> adjustVulkanDevice;
 
 std::unique_ptr<RenderInterface> CreateVulkanInterface() {
     auto result = std::make_unique<VulkanInterface>();

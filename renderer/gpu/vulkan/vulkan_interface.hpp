@@ -15,6 +15,10 @@ std::unique_ptr<RenderInterface> CreateVulkanInterface();
 // Receives the validation layer's errors and warnings, on any thread; they go to standard error while it is empty.
 extern std::function<void(const char* message)> vulkanValidationHandler;
 
+// What a device says of itself decides how it is drawn with. This may change it before the device is made, so that
+// tests reach the ways of other devices. Nothing can be added that the driver doesn't have.
+extern std::function<void(RenderDeviceCapabilities&, RenderDeviceDescription&)> adjustVulkanDevice;
+
 class VulkanInterface final : public RenderInterface {
 public:
     VulkanInterface();

@@ -42,6 +42,12 @@ std::unique_ptr<RenderSwapChain> VulkanCommandQueue::createSwapChain(RenderWindo
     return std::make_unique<VulkanSwapChain>(this, window, textureCount, format);
 }
 
+/// Whatever the GPU does, a queue hears of a lost device first.
+static bool succeeded(VulkanDevice& device, VkResult result, const char* call) {
+    if (result == VK_ERROR_DEVICE_LOST) device.lost = true;
+    return succeeded(result, call);
+}
+
 void VulkanCommandQueue::executeCommandLists(const RenderCommandList** commandLists, uint32_t commandListCount,
                                              RenderCommandSemaphore** waitSemaphores, uint32_t waitSemaphoreCount,
                                              RenderCommandSemaphore** signalSemaphores, uint32_t signalSemaphoreCount,
@@ -60,7 +66,7 @@ void VulkanCommandQueue::executeCommandLists(const RenderCommandList** commandLi
                       .pSignalSemaphores = signals.data()};
     auto* const fence = static_cast<VulkanCommandFence*>(signalFence);
     const auto submit = [&] {
-        return succeeded(vkQueueSubmit(queue->handle, 1, &info, fence ? fence->handle : VK_NULL_HANDLE),
+        return succeeded(*device, vkQueueSubmit(queue->handle, 1, &info, fence ? fence->handle : VK_NULL_HANDLE),
                          "vkQueueSubmit");
     };
     const std::lock_guard lock(queue->mutex);
@@ -75,7 +81,8 @@ void VulkanCommandQueue::executeCommandLists(const RenderCommandList** commandLi
 void VulkanCommandQueue::waitForCommandFence(RenderCommandFence* fence) {
     auto& vulkanFence = *static_cast<VulkanCommandFence*>(fence);
     if (!vulkanFence.isSubmitted ||
-        !succeeded(vkWaitForFences(device->handle, 1, &vulkanFence.handle, VK_TRUE, UINT64_MAX), "vkWaitForFences"))
+        !succeeded(*device, vkWaitForFences(device->handle, 1, &vulkanFence.handle, VK_TRUE, UINT64_MAX),
+                   "vkWaitForFences"))
         return;
     vkResetFences(device->handle, 1, &vulkanFence.handle);
     vulkanFence.isSubmitted = false;

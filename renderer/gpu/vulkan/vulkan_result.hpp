@@ -1,15 +1,18 @@
 #pragma once
 
-#include <volk.h>
+#include "platform/report_once.hpp"
 
-#include <cstdio>
+#include <volk.h>
 
 namespace Ulvo {
 
-/// Tells of a refused call on standard error.
+/// Tells of a refused call on standard error. What fails in one frame may do so in all that follow.
 inline bool succeeded(VkResult result, const char* call) {
-    if (result != VK_SUCCESS) std::fprintf(stderr, "%s failed with error code 0x%X.\n", call, unsigned(result));
-    return result == VK_SUCCESS;
+    if (result == VK_SUCCESS) return true;
+    char message[128];
+    std::snprintf(message, sizeof message, "%s failed with error code 0x%X.", call, unsigned(result));
+    platform::report_once(message);
+    return false;
 }
 
 } // namespace Ulvo

@@ -55,6 +55,19 @@ TEST_F(Device, TellsWhatItIs) {
     EXPECT_TRUE(hasAny(device->getSampleCountsSupported(RenderFormat::R8G8B8A8_UNORM), RenderSampleCounts::COUNT_1));
 }
 
+class Driver : public GpuTest {
+protected:
+    void SetUp() override { openDevice(); }
+};
+
+/// Also AMD's, without a card: scripts/like_a_card --vega.
+TEST_F(Driver, TellsLimitsOfWhatItCan) {
+    const auto& vulkan = static_cast<VulkanDevice&>(*device);
+    const RenderDeviceCapabilities& can = device->getCapabilities();
+    EXPECT_EQ(vulkan.sampleLocationsProperties.sampleLocationCoordinateRange[1] > 0.5f, can.sampleLocations);
+    EXPECT_EQ(vulkan.raytracingProperties.shaderGroupBaseAlignment > 0, can.raytracing);
+}
+
 /// Drivers that draw on the processor have fixed places for samples, so this looks at what Vulkan is told.
 TEST_F(Device, TellsWhereSamplesAreBeforeItDraws) {
     static_cast<VulkanDevice&>(*device).sampleLocationsProperties.sampleLocationCoordinateRange[1] = 0.9375f;

@@ -43,6 +43,18 @@ TEST_F(Failures, NobodyWaitsForWorkThatTheQueueRefused) {
     worker->wait();
 }
 
+TEST_F(Failures, ALostDeviceIsToldOnceAndHoldsNobodyUp) {
+    const auto work = [this] { const RenderWorkerExecution execution(worker.get()); };
+    work();
+    EXPECT_FALSE(device->isLost());
+    const Replaced lost(vkQueueSubmit,
+                        [](VkQueue, uint32_t, const VkSubmitInfo*, VkFence) { return VK_ERROR_DEVICE_LOST; });
+    testing::internal::CaptureStderr();
+    for (int i = 0; i < 3; ++i) work();
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "vkQueueSubmit failed with error code 0xFFFFFFFC.\n");
+    EXPECT_TRUE(device->isLost());
+}
+
 TEST_F(Failures, WhatGotNoMemoryIsLeftOut) {
     using enum RenderFormat;
     const RenderTextureDesc targetDesc{.width = 8,

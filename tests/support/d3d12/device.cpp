@@ -56,12 +56,10 @@ HRESULT CommandQueue::Signal(ID3D12Fence* fence, UINT64 value) {
 HRESULT CommandQueue::Wait(ID3D12Fence* fence, UINT64 value) { return fence->SetEventOnCompletion(value, nullptr); }
 
 HRESULT Device::CheckFeatureSupport(D3D12_FEATURE feature, void* data, UINT) {
-    const RenderDeviceCapabilities& can = gpu->device->getCapabilities();
     switch (feature) {
     case D3D12_FEATURE_SHADER_MODEL: return S_OK; // the one that was asked for
-    case D3D12_FEATURE_D3D12_OPTIONS:
-        static_cast<D3D12_FEATURE_DATA_D3D12_OPTIONS*>(data)->ResourceBindingTier =
-            can.descriptorIndexing ? D3D12_RESOURCE_BINDING_TIER_3 : D3D12_RESOURCE_BINDING_TIER_1;
+    case D3D12_FEATURE_D3D12_OPTIONS:             // tables are as long here as shaders declare them
+        static_cast<D3D12_FEATURE_DATA_D3D12_OPTIONS*>(data)->ResourceBindingTier = D3D12_RESOURCE_BINDING_TIER_1;
         return S_OK;
     case D3D12_FEATURE_MULTISAMPLE_QUALITY_LEVELS: {
         auto& levels = *static_cast<D3D12_FEATURE_DATA_MULTISAMPLE_QUALITY_LEVELS*>(data);

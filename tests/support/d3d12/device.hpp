@@ -55,6 +55,7 @@ struct Device final : Counted<RefusingD3D12Device8> {
                                     const D3D12_CLEAR_VALUE*, REFIID, void** out) override;
 
     HRESULT CreateDescriptorHeap(const D3D12_DESCRIPTOR_HEAP_DESC* desc, REFIID, void** out) override;
+    HRESULT GetDeviceRemovedReason() override { return gpu->device->isLost() ? DXGI_ERROR_DEVICE_REMOVED : S_OK; }
     UINT GetDescriptorHandleIncrementSize(D3D12_DESCRIPTOR_HEAP_TYPE) override { return sizeof(Descriptor); }
     void CreateRenderTargetView(ID3D12Resource* resource, const D3D12_RENDER_TARGET_VIEW_DESC*,
                                 D3D12_CPU_DESCRIPTOR_HANDLE handle) override;
