@@ -31,8 +31,10 @@ bool FrameRenderer::findTargets(uint32_t index, PairTargets& found) {
     RenderTargetManager& targets = *bindings.targets;
     // An image has more than is drawn now if it is still the one that was drawn before.
     const auto wholeRows = [&](uint32_t address, uint8_t siz, bool changed) {
+        constexpr uint32_t most = 1024; // that a scissor reaches
         const auto* const before = changed ? nullptr : drawData->imageSnapshots.find(index, address);
-        return before ? std::max(rows, before->length / std::max(imageBytes(pair.colorWidth, 1, siz), 1u)) : rows;
+        const uint32_t rowBytes = std::max(imageBytes(pair.colorWidth, 1, siz), 1u);
+        return before ? std::max(rows, std::min(before->length / rowBytes, most)) : rows;
     };
     found = {};
     if (!pair.fillsNextDepth) {

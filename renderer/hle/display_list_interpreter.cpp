@@ -71,14 +71,19 @@ bool DisplayListInterpreter::canGoOn(Cursor& cursor) {
     if (cursor > last) {
         Commands::endTask(*state, cursor, "A display list that runs out of the console's memory was ended");
     } else if (++commandCount + otherWork > maxCommands) {
-        Commands::endTask(*state, cursor, "A display list that doesn't end by itself was ended");
+        leaveOutFrame(cursor, "A display list that doesn't end by itself was left out");
     } else if (commandCount % 64 == 0 && isFull(*state, state->drawData())) {
-        Commands::endTask(*state, cursor, "A frame that draws more than any game could was left out");
-        state->startRecording(state->drawData());
-        state->resetTaskOverrides();
-        state->resourceMaps.resetFrameStatistics();
+        leaveOutFrame(cursor, "A frame that draws more than any game could was left out");
     }
     return cursor;
+}
+
+/// Drawing all that such a list has could take many seconds, and the next frame may have it again.
+void DisplayListInterpreter::leaveOutFrame(Cursor& cursor, const char* message) {
+    Commands::endTask(*state, cursor, message);
+    state->startRecording(state->drawData());
+    state->resetTaskOverrides();
+    state->resourceMaps.resetFrameStatistics();
 }
 
 void DisplayListInterpreter::processRDPCommands(uint32_t address, Cursor begin, Cursor end) {

@@ -35,6 +35,7 @@ public:
 private:
     void startTask(uint32_t address);
     bool canGoOn(Cursor& cursor);
+    void leaveOutFrame(Cursor& cursor, const char* message);
     void runRDPCommands(Cursor begin, Cursor end);
 
     State* state = nullptr;

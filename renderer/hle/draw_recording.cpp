@@ -59,7 +59,9 @@ void State::setUpTiles() {
     const auto usesTexel = [this](int texel) {
         return combinerUsesTexel(drawCall.combine, drawCall.otherMode, texel, false);
     };
-    if (drawCall.otherModeH() & OtherModeH::TextureLOD) drawCall.rdpTileCount = drawCall.textureLevels;
+    const bool hasDetail = (drawCall.otherModeH() & OtherModeH::DetailMask) == OtherModeH::DetailTexture;
+    if (drawCall.otherModeH() & OtherModeH::TextureLOD) // the detail texture comes before the levels
+        drawCall.rdpTileCount = std::min(drawCall.textureLevels + uint32_t(hasDetail), 8u);
     else drawCall.rdpTileCount = usesTexel(1) ? 2 : usesTexel(0) ? 1 : 0;
     if (drawCall.rdpTileCount == 0) return;
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace Ulvo {
 
@@ -18,6 +19,7 @@ void RamFramebuffer::resetModifiedRect() {
 void RamFramebuffer::clearChangeFlags() { widthChanged = sizChanged = overwritten = false; }
 
 void RamFramebuffer::addCounters(const std::array<uint32_t, 4>& counters) {
+    if (std::exchange(countersAreOld, false)) drawCounters = {};
     for (size_t i = 0; i < counters.size(); ++i) drawCounters[i] += counters[i];
 }
 
@@ -103,11 +105,12 @@ uint32_t RamFramebuffer::copyRowsToTexture(RenderWorker* worker, FramebufferText
     const FbChangesDescriptorSet& inputs = *slot.descriptorSet;
     inputs.descriptorSet->setBuffer(inputs.gNewInput, slot.buffer.get(), 0, nullptr, slot.viewFor(siz));
     RenderBufferBarrier read[] = {{slot.buffer.get(), RenderBufferAccess::READ}, {nullptr, RenderBufferAccess::READ}};
+    // Drivers read the whole set, also where the shader doesn't, and the buffer of the last comparison may be gone.
+    TransferSlot& last = compares ? transfers.slots[transfers.nextSlot - 2] : slot;
+    inputs.descriptorSet->setBuffer(inputs.gCurInput, last.buffer.get(), 0, nullptr, last.viewFor(siz));
     if (compares) {
         transfers.clearCounter(worker, shaders);
-        TransferSlot& last = transfers.slots[transfers.nextSlot - 2];
         read[1].buffer = last.buffer.get();
-        inputs.descriptorSet->setBuffer(inputs.gCurInput, last.buffer.get(), 0, nullptr, last.viewFor(siz));
         inputs.descriptorSet->setBuffer(inputs.gOutputCount, transfers.counterBuffer.get(), 4,
                                         &FramebufferTransfers::counterView);
     }

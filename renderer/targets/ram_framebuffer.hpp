@@ -44,7 +44,8 @@ struct RamFramebuffer {
     uint32_t cpuChangedBytes = 0;             // by the processor, less what was drawn since
     uint32_t byteSize = 0;                    // most bytes that any draws covered
     uint64_t ramHash = 0;                     // of its bytes in console memory, when last looked at
-    std::array<uint32_t, 4> drawCounters{};   // this frame's draw calls by RGB dither mode
+    std::array<uint32_t, 4> drawCounters{};   // draw calls by RGB dither mode, of the last frame that drew into it
+    bool countersAreOld = false;              // the next draws begin anew
 
     bool widthChanged = false, sizChanged = false;
     bool overwritten = false; // another image was drawn over a part of it

@@ -67,7 +67,7 @@ void ResourceMaps::resetFrameStatistics() {
     forgetOldImages();
     for (auto& [address, image] : framebufferMap) {
         image.maxHeight = 0;
-        image.drawCounters = {};
+        image.countersAreOld = true;
     }
 }
 

@@ -72,6 +72,25 @@ TEST_F(DrawnLists, Textures) {
     });
 }
 
+/// Near by, a surface shows its detail texture. The first of its own textures is the tile behind that.
+TEST_F(DrawnLists, DetailTexturesAreSeenNearBy) {
+    for (uint32_t i = 0; i < 16; ++i) {
+        memory.write16(texture + 2 * i, green);
+        memory.write16(texture + 0x100 + 2 * i, blue);
+    }
+    const Commands second{{0xFD100003, texture + 0x100},
+                          {0xF5100240, 0x07000000},
+                          {0xF4000000, 0x0700C00C},
+                          {0xF5100240, 0x01080200},
+                          {0xF2000000, 0x0100C00C}};
+    const Commands detail{{0xE3000F00, 0x10000}, {0xE3000D01, 0x40000}}, rectangle{{0xE4060060, 0x00050050}};
+    for (const auto& [step, expected] : {std::pair(0x02000200u, green), {0x04000400u, blue}, {0x08000800u, blue}}) {
+        draw(lists::head + fill(0xF801F801) + begin + smallTexture + second + detail + rectangle +
+             Commands{{0xE1000000, 0}, {0xF1000000, step}} + end);
+        EXPECT_EQ(pixel(21, 21), expected) << std::hex << step;
+    }
+}
+
 TEST_F(DrawnLists, Triangles) {
     const Commands black = lists::head + fill(0x00010001), scene = begin + flatView + shadeOnly + loadVertices;
     draw(black + scene + triangle + end);

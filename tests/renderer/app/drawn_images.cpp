@@ -139,8 +139,8 @@ Commands drawColors() {
     return list;
 }
 
-Commands read(const Reading& reading) {
-    return drawColors() + drawOnScreen +
+Commands read(const Reading& reading, const Commands& before = drawColors()) {
+    return before + drawOnScreen +
            Commands{{0xFD100000, texture}, {0xF5000100, 0x07000000}, {0xF0000000, 0x073FC000}} + // 256 colours
            load({}, {0, 0, 64, 8}, 16) + Commands{{0xE3001001, reading.paletteMode}} +
            drawTexels({reading.fmt, reading.siz, reading.texels(), 8, 16, 0, reading.palette}, 40, 20,
@@ -156,6 +156,34 @@ TEST_F(DrawnImages, AreReadInOtherFormats) {
         const std::vector<uint16_t> pixels = drawEitherWay(read(reading), reading.what);
         EXPECT_GT(std::set(pixels.begin(), pixels.end()).size(), 3u) << reading.what;
     }
+    // The next frame reads what was drawn without dithering, of colours that 16 bits don't have.
+    draw(begin + drawInto({}) + primitiveOnly +
+         Commands{{0xE3001801, 0xC0}, {0xFA000000, 0x1B5E93FF}, {0xF6000000 | corner(64, 8), 0}} + end);
+    for (const Reading& reading : readings) {
+        screen.update(image);
+        drawEitherWay(read(reading, lists::head), reading.what);
+    }
+}
+
+/// What is left of a larger image is compared with what the processor wrote.
+TEST_F(DrawnImages, MayGetAnotherWidthWithEachList) {
+    const auto drawColumn = [this](uint32_t width) {
+        draw(lists::head + drawInto({image, Size16Bit, width}) + fillArea(0x07C107C1, {0, 0, 8, 240}) + end);
+        screen.update(image);
+        for (const uint32_t row : {0, 239}) EXPECT_EQ(screen.pixel(image, 7, row, width), green) << width;
+    };
+    drawColumn(64);
+    memory.write16(image + 20, red);
+    for (const uint32_t width : {64, 320, 64}) drawColumn(width);
+
+    // As narrow as only damaged lists have them.
+    draw(lists::head + fill(0x003F003F) + end);
+    screen.update(image);
+    const Commands narrow = drawInto({image, Size16Bit, 1}) + fillArea(0x07C107C1, {0, 0, 1, 8});
+    draw(lists::head + narrow + drawInto({third}) + fillArea(0x07C107C1, {}) + narrow + end);
+    screen.update(image);
+    EXPECT_EQ(pixel(7, 0), green);
+    EXPECT_EQ(pixel(8, 0), blue);
 }
 
 TEST_F(EnlargedImages, AreReadInOtherFormats) {

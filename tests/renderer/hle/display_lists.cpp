@@ -164,7 +164,7 @@ TEST_F(DisplayLists, CallEachOther) {
          "A display list that calls itself without end was ended: 0x00"},
         {"branches to itself",
          {{0xDE010000, FakeConsole::lists}},
-         "A display list that doesn't end by itself was ended: 0x00"},
+         "A display list that doesn't end by itself was left out: 0x00"},
         {"leaves memory",
          {{0xE0554C56, 0x10000064}, {0x6400002C, 1}, {0xDE010000, 0xA0000000}},
          "A display list outside the console's memory was left out: 0xA0000000\n"},
@@ -183,6 +183,10 @@ TEST_F(DisplayLists, CallEachOther) {
 }
 
 TEST_F(DisplayLists, ThatDrawWithoutEndLeaveNothing) {
+    const uint32_t endless = console.write(Commands{{0xDE010000, 0x310000}}, 0x310000);
+    console.run(begin + Commands{{0xF6050050, 0x00028028}, {0xDE010000, endless}});
+    EXPECT_EQ(dumpRecording(console.state), "");
+
     testing::internal::CaptureStderr();
     console.run(begin + Commands{{0xF6050050, 0x00028028}, {0xDE010000, FakeConsole::lists}});
     EXPECT_TRUE(
