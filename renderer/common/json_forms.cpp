@@ -4,16 +4,25 @@
 
 namespace Ulvo {
 
+static float readElement(const nlohmann::json& json, size_t index, float otherwise) {
+    readFloatJson(json.at(index), otherwise);
+    return otherwise;
+}
+
+void readFloatJson(const nlohmann::json& json, float& v) {
+    if (!json.is_null()) v = json.get<float>();
+}
+
 void writeFloat3Json(nlohmann::json& json, const float3& v) { json = {v.x, v.y, v.z}; }
 
 void readFloat3Json(const nlohmann::json& json, float3& v) {
-    v = {json.at(0).get<float>(), json.at(1).get<float>(), json.at(2).get<float>()};
+    v = {readElement(json, 0, v.x), readElement(json, 1, v.y), readElement(json, 2, v.z)};
 }
 
 void writeFloat4Json(nlohmann::json& json, const float4& v) { json = {v.x, v.y, v.z, v.w}; }
 
 void readFloat4Json(const nlohmann::json& json, float4& v) {
-    v = {json.at(0).get<float>(), json.at(1).get<float>(), json.at(2).get<float>(), json.at(3).get<float>()};
+    v = {readElement(json, 0, v.x), readElement(json, 1, v.y), readElement(json, 2, v.z), readElement(json, 3, v.w)};
 }
 
 void to_json(nlohmann::json& json, const TileDescriptor& tile) {

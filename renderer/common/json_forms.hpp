@@ -8,8 +8,10 @@
 
 namespace Ulvo {
 
-// Vectors are arrays; elements that a vector hasn't got are ignored.
+// Vectors are arrays; elements that a vector hasn't got are ignored. JSON knows no infinite numbers: they are written
+// as null, which changes nothing when it is read.
 
+void readFloatJson(const nlohmann::json& json, float& v);
 void writeFloat3Json(nlohmann::json& json, const float3& v);
 void readFloat3Json(const nlohmann::json& json, float3& v);
 void writeFloat4Json(nlohmann::json& json, const float4& v);

@@ -3,6 +3,7 @@
 #include <imgui.h>
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <cstdio>
 
@@ -237,6 +238,7 @@ void PresetWindows::materialForm() {
         if (!field.label || !drawChoice(field.label, material->enabledAttributes, field.attribute, changed)) continue;
         ImGui::PushID(field.label);
         ImGui::SameLine();
+        ImGui::SetNextItemWidth(-FLT_MIN);
         edit("##value", field, material->description, field.greatest);
         ImGui::PopID();
     }

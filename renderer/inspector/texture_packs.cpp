@@ -29,7 +29,7 @@ void message(const char* popup, const char* text, const char* button) {
 
 void TexturePackInspector::drawTab() {
     const ReplacementStatus status = replacements.status();
-    for (const auto& path : status.sources) ImGui::Text("Texture replacement path: %s", path.c_str());
+    for (const auto& path : status.sources) ImGui::TextWrapped("Texture replacement path: %s", path.c_str());
     if (!status.sources.empty()) drawDefaults(status);
     ImGui::BeginChild("##textureReplacements", {0, -64});
     ImGui::EndChild();
@@ -89,7 +89,7 @@ void TexturePackInspector::drawDefaults(const ReplacementStatus& status) {
         ImGui::TextUnformatted("Operation modes other than 'Stream' are not good for performance.");
         ImGui::TextUnformatted("Only set this if you know what you're doing!");
     }
-    if (!isEditable) ImGui::TextUnformatted(needsFolder);
+    if (!isEditable) ImGui::TextWrapped("%s", needsFolder);
 }
 
 void TexturePackInspector::drawTexture(uint64_t hash, bool shifts) {
@@ -130,7 +130,7 @@ void TexturePackInspector::drawTexture(uint64_t hash, bool shifts) {
         if (const auto operation = choose("Operation", entry.operation, {"Preload", "Stream", "Stall", "Auto"}))
             replacements.setReplacementOperation(hash, *operation);
         ImGui::EndDisabled();
-        if (!isEditable) ImGui::TextUnformatted(needsFolder);
+        if (!isEditable) ImGui::TextWrapped("%s", needsFolder);
     }
     ImGui::PopID();
 }

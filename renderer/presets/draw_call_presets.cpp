@@ -56,7 +56,7 @@ DrawCallKey makeDrawCallKey(const DrawCall& call, std::span<const DrawCallTile> 
 }
 
 bool PresetDrawCall::readJson(const json& json) {
-    if (!PresetBase::readJson(json)) return false;
+    if (!PresetBase::readJson(json) || isOfOtherKind(json, "key")) return false;
     if (const auto old = json.find("filter"); old != json.end()) {
         filter = keyFromJson(*old);
         mask = {UINT32_MAX, UINT32_MAX, UINT32_MAX, old->value("enabledAttributes", uint64_t(0))};

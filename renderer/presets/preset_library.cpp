@@ -5,8 +5,11 @@
 #include "renderer/common/json_forms.hpp"
 #include "renderer/presets/draw_call_presets.hpp"
 
+#include <algorithm>
+#include <array>
 #include <cstdio>
 #include <fstream>
+#include <stdexcept>
 
 using nlohmann::json;
 
@@ -16,7 +19,7 @@ namespace {
 
 void read(const json& value, bool& member) { member = value.get<bool>(); }
 void read(const json& value, uint32_t& member) { member = value.get<uint32_t>(); }
-void read(const json& value, float& member) { member = value.get<float>(); }
+void read(const json& value, float& member) { readFloatJson(value, member); }
 void read(const json& value, float3& member) { readFloat3Json(value, member); }
 void read(const json& value, float4& member) { readFloat4Json(value, member); }
 
@@ -37,8 +40,8 @@ template <class Record> void readFields(const json& json, std::span<const Preset
     for (const auto& field : fields)
         std::visit(
             [&](auto member) {
+                fill(record.*member, field.absent);
                 if (const auto found = json.find(field.key); found != json.end()) read(*found, record.*member);
-                else fill(record.*member, field.absent);
             },
             field.member);
 }
@@ -54,6 +57,11 @@ bool PresetBase::readJson(const json& json) {
     return true;
 }
 
+bool PresetBase::isOfOtherKind(const json& json, std::string_view own) {
+    return std::ranges::any_of(std::array{"estimateAmbientLight", "description", "lights", "key"},
+                               [&](const char* member) { return member != own && json.contains(member); });
+}
+
 bool PresetBase::writeJson(json& json) const {
     json["enabled"] = enabled;
     return true;
@@ -63,11 +71,15 @@ template <class Preset> void PresetLibrary<Preset>::readJson(const json& json) {
     if (json.is_null()) return; // an empty library
     const auto presets = json.get_ref<const json::object_t&>().find("presets");
     if (presets == json.template get_ref<const json::object_t&>().end()) return;
+    size_t own = 0, others = 0;
     for (const auto& element : presets->second) {
         Preset preset;
         const auto name = element.at("name").template get<std::string>();
-        if (!name.empty() && preset.readJson(element)) (*this)[name] = std::move(preset);
+        if (name.empty()) continue;
+        if (preset.readJson(element)) (*this)[name] = std::move(preset), ++own;
+        else ++others;
     }
+    if (own == 0 && others > 0) throw std::invalid_argument("its presets are of another kind");
 }
 
 template <class Preset> void PresetLibrary<Preset>::writeJson(json& json) const {

@@ -10,6 +10,7 @@
 #include <map>
 #include <span>
 #include <string>
+#include <string_view>
 #include <variant>
 
 namespace Ulvo {
@@ -23,6 +24,10 @@ public:
     virtual bool writeJson(nlohmann::json& json) const;
 
     bool enabled = true;
+
+protected:
+    /// Files may lack most of what presets have. But each kind writes a member that no other has: its own.
+    static bool isOfOtherKind(const nlohmann::json& json, std::string_view own);
 };
 
 /// One value of a record that presets keep: what it is called in files and how forms show it.
@@ -45,8 +50,8 @@ void writeFields(nlohmann::json& json, std::span<const PresetField<Record>> fiel
 template <class Preset> struct PresetLibrary : std::map<std::string, Preset> {
     // Both say on standard error what went wrong with the file.
 
-    /// Adds the file's presets, in place of those of the same name. A file that can be read but isn't a library throws
-    /// the JSON library's exceptions.
+    /// Adds the file's presets, in place of those of the same name. A file that can be read but isn't a library of this
+    /// kind throws.
     bool loadFromFile(const std::filesystem::path& path);
     /// Whatever goes wrong, an older file stays as it was.
     bool saveToFile(const std::filesystem::path& path) const;

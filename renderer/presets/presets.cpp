@@ -93,7 +93,7 @@ constexpr Fields<PresetMaterial> PresetMaterial::lightFields = materialLightFiel
 constexpr Fields<LightDescription> PresetLights::fields = Ulvo::lightFields;
 
 bool PresetScene::readJson(const json& json) {
-    if (!PresetBase::readJson(json)) return false;
+    if (!PresetBase::readJson(json) || isOfOtherKind(json, "estimateAmbientLight")) return false;
     readFields(json, fields, *this);
     return true;
 }
@@ -133,7 +133,7 @@ void PresetMaterial::applyTo(MaterialAttributes& material) const {
 }
 
 bool PresetLights::readJson(const json& json) {
-    if (!PresetBase::readJson(json)) return false;
+    if (!PresetBase::readJson(json) || isOfOtherKind(json, "lights")) return false;
     if (const auto list = json.find("lights"); list != json.end())
         for (const auto& element : *list) {
             const std::string name = element.value("name", "");

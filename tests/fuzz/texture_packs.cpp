@@ -67,7 +67,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
             try {
                 read(json);
             } catch (const nlohmann::json::exception&) {
-            } // that's how they say no
+            } catch (const std::invalid_argument&) {
+            } // those are how they say no
     }
     return 0;
 }

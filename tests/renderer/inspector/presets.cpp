@@ -87,6 +87,33 @@ TEST_F(InspectorFrames, PointsAreDraggedAlongAnAxis) {
     EXPECT_FALSE(intersects(gizmos.cursorRay(), {-66, 0, 200}, 2)) << "behind the camera";
 }
 
+TEST_F(InspectorFrames, ValuesOfMaterialsTakeTheRestOfTheirLine) {
+    ImGui::GetIO().DisplaySize = {1280, 960};
+    Presets presets;
+    PresetMaterial& material = presets.materials["mine"];
+    material.enabledAttributes = 0x10;
+    FileRequests files;
+    PresetWindows windows{presets, files};
+    Gizmos gizmos;
+    const auto mouse = [&](float x, float y, bool pressed) {
+        frame({x, y}, pressed, [&] {
+            gizmos.begin({});
+            windows.draw(gizmos);
+        });
+    };
+    const auto click = [&](float x, float y) {
+        for (const bool pressed : {false, true, false}) mouse(x, y, pressed);
+    };
+    click(612, 100); // the window's arrow
+    click(640, 168); // the preset
+    constexpr float roughness = 168 + 4 * 23;
+    mouse(1240, roughness, false);
+    mouse(1240, roughness, true);
+    mouse(1200, roughness, true);
+    mouse(1270, roughness, true);
+    EXPECT_GT(material.description.roughnessFactor, 0);
+}
+
 TEST_F(InspectorFrames, LibrariesComeFromFilesThatAreRight) {
     Presets presets;
     presets.materials["mine"];

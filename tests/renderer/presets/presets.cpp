@@ -94,6 +94,37 @@ TEST(Presets, LibrariesSurviveBadFilesAndFullDisks) {
     }
 }
 
+TEST(Presets, LibrariesTakeTheirOwnKindOnly) {
+    const auto read = []<class Library>(Library library, const json& json) {
+        try {
+            library.readJson(json);
+            return library.size() == 1;
+        } catch (const std::invalid_argument&) {
+            return false;
+        }
+    };
+    Presets presets;
+    presets.scenes["a"], presets.materials["a"], presets.lights["a"], presets.drawCalls["a"];
+    json files[4];
+    presets.scenes.writeJson(files[0]), presets.materials.writeJson(files[1]);
+    presets.lights.writeJson(files[2]), presets.drawCalls.writeJson(files[3]);
+    for (int i = 0; i < 4; ++i) {
+        SCOPED_TRACE(i);
+        EXPECT_EQ(read(PresetLibrary<PresetScene>(), files[i]), i == 0);
+        EXPECT_EQ(read(PresetLibrary<PresetMaterial>(), files[i]), i == 1);
+        EXPECT_EQ(read(PresetLibrary<PresetLights>(), files[i]), i == 2);
+        EXPECT_EQ(read(PresetLibrary<PresetDrawCall>(), files[i]), i == 3);
+    }
+}
+
+TEST(Presets, InfiniteNumbersDontSpoilAFile) {
+    PresetLights lights;
+    lights.lights["a"].description = {.position = {INFINITY, 2, 3}, .attenuationRadius = INFINITY};
+    const auto again = read<PresetLights>(written(lights).dump().c_str()).lights.at("a").description;
+    EXPECT_EQ(again.position, (float3{0, 2, 3}));
+    EXPECT_EQ(again.attenuationRadius, 500) << "as if it were absent";
+}
+
 TEST(Presets, DrawCallsAreRecognisedByWhatCounts) {
     struct Case {
         const char* name;
