@@ -318,23 +318,26 @@ protected:
         }
         add({geometry(cull_back | cull_front, 0)});
     }
+
+    void add_everything() {
+        begin();
+        show_formats();
+        next_row();
+        show_filters();
+        next_row();
+        show_mixes();
+        next_row();
+        show_blending();
+        next_row();
+        show_depths();
+        next_row();
+        show_light();
+        add({full_sync(), end()});
+    }
 };
 
 TEST_F(RendererSheet, ShowsEverything) {
-    begin();
-    show_formats();
-    next_row();
-    show_filters();
-    next_row();
-    show_mixes();
-    next_row();
-    show_blending();
-    next_row();
-    show_depths();
-    next_row();
-    show_light();
-    add({full_sync(), end()});
-
+    add_everything();
     OffscreenScreen screen(guest::memory, 1280, 960);
     screen.start();
     screen.run(list_start.address);
@@ -350,6 +353,19 @@ TEST_F(RendererSheet, ShowsEverything) {
         if (x / cell + y / cell * columns == noisy_cell) continue;
         ASSERT_NEAR(first.pixels[i], second.pixels[i], 1) << x << ", " << y;
     }
+}
+
+TEST_F(RendererSheet, NeedsNoDescriptorIndexing) {
+    add_everything();
+    OffscreenScreen screen(guest::memory, 1280, 960);
+    bool has_indexing = false;
+    Ulvo::adjustVulkanDevice = [&](Ulvo::RenderDeviceCapabilities& can, Ulvo::RenderDeviceDescription&) {
+        has_indexing = std::exchange(can.descriptorIndexing, false);
+    };
+    screen.start();
+    if (!has_indexing) GTEST_SKIP() << "this device never has it";
+    screen.run(list_start.address);
+    expect_reference_picture(screen.show(picture), "renderer.png");
 }
 
 } // namespace

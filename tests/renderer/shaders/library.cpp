@@ -1,12 +1,17 @@
 #include "tests/support/gpu.hpp"
 
+#include "renderer/shaders/raster_ubershader.hpp"
 #include "renderer/shaders/shader_library.hpp"
 
 using namespace Ulvo;
 
 namespace {
 
-class Library : public GpuTest {};
+/// Also of AMD's driver, without a card: scripts/like_a_card --vega.
+class Library : public GpuTest {
+protected:
+    void SetUp() override { openDevice(); }
+};
 
 TEST_F(Library, MakesEveryPipeline) {
     for (const bool usesHDR : {false, true}) {
@@ -21,6 +26,14 @@ TEST_F(Library, MakesEveryPipeline) {
         library.setupSpareShaders(*interface, *device, {});
         for (const ShaderRecord* record = &library.boxFilter; record <= &library.rspWorld; record++)
             EXPECT_TRUE(record->pipeline && record->pipeline->isValid()) << record - &library.boxFilter;
+
+        RasterShaderUber ubershader(*device, interface->getCapabilities().shaderFormat, {.sampleCount = 4}, library, 2);
+        ubershader.waitForPipelineCreation();
+        for (uint32_t variant = 0; variant < 8; variant++)
+            EXPECT_TRUE(ubershader.selectPipelineVariant(variant & 1, variant & 2, variant & 4)->isValid()) << variant;
+        for (const auto* pipeline : {&ubershader.postBlendAddPipeline, &ubershader.postBlendSubtractPipeline,
+                                     &ubershader.postBlendSubtractOnlyPipeline})
+            EXPECT_TRUE((*pipeline)->isValid());
     }
 }
 

@@ -84,20 +84,22 @@ static std::vector<Vertex> rectangleVertices(const Draw& draw) {
     return {corner(-1, 1), corner(1, 1), corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, -1)};
 }
 
-// Sets 1 and 2, for a draw or, as an array, for all of them.
+// Sets 1 and 2 of the pipelines that only tests have.
 struct TexturesSet : ShaderDescriptorSet {
     TexturesSet(uint32_t count, RenderDevice* device) {
         stages = RenderShaderStageFlags::PIXEL;
         addRange(RenderDescriptorRangeType::TEXTURE, 0, count);
         create(device);
     }
-
-    void fill(const std::vector<const RenderTexture*>& textures, const RenderTexture* rest) {
-        const uint32_t count = description().descriptorRanges[0].count;
-        for (uint32_t i = 0; i < count; i++)
-            descriptorSet->setTexture(i, i < textures.size() ? textures[i] : rest, RenderTextureLayout::SHADER_READ);
-    }
 };
+
+static std::unique_ptr<RenderDescriptorSet> fill(ShaderDescriptorSet&& set, size_t count,
+                                                 const std::vector<const RenderTexture*>& textures,
+                                                 const RenderTexture* rest) {
+    for (uint32_t i = 0; i < count; i++)
+        set.descriptorSet->setTexture(i, i < textures.size() ? textures[i] : rest, RenderTextureLayout::SHADER_READ);
+    return std::move(set.descriptorSet);
+}
 
 RasterTest::ArrayPipeline RasterTest::makeArrayPipeline(With with) {
     const std::span<const uint32_t> words =
@@ -131,8 +133,10 @@ std::vector<uint32_t> RasterTest::draw(const std::vector<Draw>& draws, With with
     std::vector<GPUTile> gpuTiles(1);
     std::vector<RenderIndices> indices;
     std::vector<std::unique_ptr<RenderTexture>> textures;
-    std::vector<std::unique_ptr<TexturesSet>> textureSets, tmemSets;
-    const bool inArray = with == With::TextureArray || with == With::OneTexture;
+    using Kind = RasterTexturesDescriptorSet::Kind;
+    std::vector<std::unique_ptr<RenderDescriptorSet>> textureSets, tmemSets;
+    const bool hasOwnPipeline = with == With::TextureArray || with == With::OneTexture;
+    const bool inArray = hasOwnPipeline || device->getCapabilities().descriptorIndexing; // one set for all draws
     std::vector<const RenderTexture*> allTextures, allMemories;
     std::vector<uint32_t> lastTexels; // the next tile may have the same texture
     std::vector<uint32_t> firstVertices;
@@ -178,17 +182,23 @@ std::vector<uint32_t> RasterTest::draw(const std::vector<Draw>& draws, With with
             gpuTiles.back().textureIndex = uint32_t(allTextures.size() - 1);
         }
         if (inArray) continue;
-        textureSets.emplace_back(new TexturesSet(8, device.get()))
-            ->fill(own, own.empty() ? noTexture.get() : own.back());
-        tmemSets.emplace_back(new TexturesSet(1, device.get()))->fill({tmem}, nullptr);
+        textureSets.push_back(fill(RasterTexturesDescriptorSet(Kind::Textures, *device, 8), 8, own,
+                                   own.empty() ? noTexture.get() : own.back()));
+        tmemSets.push_back(fill(RasterTexturesDescriptorSet(Kind::TMEM, *device, 1), 1, {tmem}, nullptr));
     }
     ArrayPipeline arrayPipeline;
-    if (inArray) {
+    if (hasOwnPipeline) {
         arrayPipeline = makeArrayPipeline(with);
         const uint32_t count = with == With::TextureArray ? 32 : 1;
         if (allTextures.size() > count) throw std::runtime_error("too many textures");
-        textureSets.emplace_back(new TexturesSet(count, device.get()))->fill(allTextures, noTexture.get());
-        tmemSets.emplace_back(new TexturesSet(count, device.get()))->fill(allMemories, noTMEM.get());
+        textureSets.push_back(fill(TexturesSet(count, device.get()), count, allTextures, noTexture.get()));
+        tmemSets.push_back(fill(TexturesSet(count, device.get()), count, allMemories, noTMEM.get()));
+    } else if (inArray) {
+        const uint32_t count = uint32_t(allTextures.size()) + 1; // draws without tiles look at the first one
+        textureSets.push_back(
+            fill(RasterTexturesDescriptorSet(Kind::Textures, *device, count), count, allTextures, noTexture.get()));
+        tmemSets.push_back(
+            fill(RasterTexturesDescriptorSet(Kind::TMEM, *device, count), count, allMemories, noTMEM.get()));
     }
 
     const uint32_t pixels = uint32_t(size * scale);
@@ -241,7 +251,7 @@ std::vector<uint32_t> RasterTest::draw(const std::vector<Draw>& draws, With with
         for (const RenderParams& params : renderParams) cache->submit(params);
     for (const RenderParams& params : renderParams) {
         const RenderPipeline* pipeline = cache->getUbershader()->selectPipelineVariant(params);
-        if (inArray) pipeline = arrayPipeline.pipeline.get();
+        if (hasOwnPipeline) pipeline = arrayPipeline.pipeline.get();
         if (with == With::SpecialisedShaders) {
             const RasterShader* shader = nullptr;
             for (int wait = 0; !shader && wait < 3000; wait++) {
@@ -272,7 +282,7 @@ std::vector<uint32_t> RasterTest::draw(const std::vector<Draw>& draws, With with
                                                 {{colorBuffer.get()}, uint32_t(colors.size() * sizeof(float4))}};
         commands.setVertexBuffers(0, views, 3, desc.inputSlots);
         const RenderPipelineLayout* layout = cache->getUbershader()->pipelineLayout.get();
-        commands.setGraphicsPipelineLayout(inArray ? arrayPipeline.layout.get() : layout);
+        commands.setGraphicsPipelineLayout(hasOwnPipeline ? arrayPipeline.layout.get() : layout);
         commands.setGraphicsDescriptorSet(mainSet.descriptorSet.get(), 0);
         for (uint32_t i = 0; i < draws.size(); i++) {
             const Draw& draw = draws[i];
@@ -280,8 +290,8 @@ std::vector<uint32_t> RasterTest::draw(const std::vector<Draw>& draws, With with
                 commands.barriers(RenderBarrierStages::GRAPHICS, {depth.get(), RenderTextureLayout::DEPTH_READ});
                 commands.setFramebuffer(readOnlyFramebuffer.get());
             }
-            commands.setGraphicsDescriptorSet(textureSets[inArray ? 0 : i]->descriptorSet.get(), 1);
-            commands.setGraphicsDescriptorSet(tmemSets[inArray ? 0 : i]->descriptorSet.get(), 2);
+            commands.setGraphicsDescriptorSet(textureSets[inArray ? 0 : i].get(), 1);
+            commands.setGraphicsDescriptorSet(tmemSets[inArray ? 0 : i].get(), 2);
             commands.setGraphicsDescriptorSet((draw.readsDepth ? readSet : writeSet)->descriptorSet.get(), 3);
 
             RenderViewport viewport{.width = float(pixels), .height = float(pixels)};
