@@ -7,10 +7,9 @@
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/math/bearings.hpp"
 #include "tests/support/figures.hpp"
-#include "tests/support/offscreen_screen.hpp"
+#include "tests/support/reference_pictures.hpp"
 
 #include <cmath>
-#include <fstream>
 #include <numbers>
 
 using namespace game;
@@ -106,11 +105,7 @@ struct FigurePictures : testing::Test {
         render_frame_task();
         screen.run(world_list.address);
         Picture shown = screen.show(picture);
-        if (std::getenv("KESTRUN_PICTURES")) { // to look at them
-            std::ofstream(name + ".rgba", std::ios::binary)
-                .write(reinterpret_cast<const char*>(shown.pixels.data()), std::streamsize(shown.pixels.size()));
-            std::system(("convert -size 320x240 -depth 8 rgba:" + name + ".rgba " + name + ".png").c_str());
-        }
+        if (std::getenv("KESTRUN_PICTURES")) save_picture(shown, name + ".png"); // to look at them
         return shown;
     }
     /// The pixel where the last look shows a place.

@@ -90,15 +90,7 @@ protected:
         render_frame_task();
         screen.run(world_list.address);
         Picture shown = screen.show(picture);
-        if (std::getenv("KESTRUN_PICTURES")) {
-            const std::string name = from.name;
-            std::ofstream(name + ".rgba", std::ios::binary)
-                .write(reinterpret_cast<const char*>(shown.pixels.data()), std::streamsize(shown.pixels.size()));
-            const std::string size = std::to_string(shown.width) + 'x' + std::to_string(shown.height);
-            EXPECT_EQ(
-                std::system(("convert -size " + size + " -depth 8 rgba:" + name + ".rgba " + name + ".png").c_str()),
-                0);
-        }
+        if (std::getenv("KESTRUN_PICTURES")) save_picture(shown, from.name + std::string(".png"));
         return shown;
     }
 };

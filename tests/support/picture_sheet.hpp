@@ -2,6 +2,16 @@
 
 #include "tests/support/offscreen_screen.hpp"
 
+inline Picture middle_of(const Picture& picture, uint32_t width, uint32_t height) {
+    Picture middle{width, height, {}};
+    const uint32_t left = (picture.width - width) / 2, top = (picture.height - height) / 2;
+    for (uint32_t y = top; y < top + height; ++y) {
+        const uint8_t* row = &picture.pixels[size_t(y * picture.width + left) * 4];
+        middle.pixels.insert(middle.pixels.end(), row, row + size_t(width) * 4);
+    }
+    return middle;
+}
+
 /// Pictures side by side.
 class PictureSheet {
 public:
