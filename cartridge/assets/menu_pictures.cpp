@@ -357,7 +357,7 @@ std::vector<Entry> entries(bool with_sprites) {
                      icon(launcher, above_count), icon(quiet_gun, above_count)});
     add_row(weapons, 160, 16, weapon_names, gold,
             Drawings{name("HAND GUN"), name("REPEATER"), name("SCATTER GUN"), name("LAUNCHER"), name("QUIET GUN")});
-    weapons.pictures.push_back({44, 26, frame, uses([] { return in_all(weapon_frames, dusk); })});
+    weapons.pictures.push_back({44, 27, frame, uses([] { return in_all(weapon_frames, dusk); })});
     weapons.pictures.push_back({16, 8, endless_sign, {{unlimited_sign}}});
 
     Entry things{2, page_place, page_room, {}};

@@ -4,17 +4,22 @@
 #include "cartridge/maps/maps.hpp"
 #include "cartridge/models/model_block.hpp"
 
+#include <cmath>
+
 namespace cartridge {
 
 using namespace game;
 
-/// Weapons turn about their middle, not about the hand.
-static Bytes matrix_to_middle() {
-    constexpr int elements = 16, z_of_place = 14, distance = -13;
-    Bytes matrix(elements * 4); // whole numbers, then fractions
-    for (int i = 0; i < elements; i += 5) matrix[size_t(2 * i + 1)] = 1;
-    matrix[2 * z_of_place] = 0xFF;
-    matrix[2 * z_of_place + 1] = u8(distance);
+/// Puts a part of a weapon where one sees it turn about the weapon's middle. As it is stored, x is to the right and y
+/// downwards.
+static Bytes weapon_matrix(float size, float up, float ahead) {
+    std::array<float, 16> elements{-size, 0, 0, 0, 0, -size, 0, 0, 0, 0, size, 0, 0, up * size, ahead * size, 1};
+    Bytes matrix(elements.size() * 4); // whole numbers, then fractions
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const s32 value = s32(std::lround(elements[i] * 0x10000));
+        matrix[2 * i] = u8(value >> 24), matrix[2 * i + 1] = u8(value >> 16);
+        matrix[32 + 2 * i] = u8(value >> 8), matrix[32 + 2 * i + 1] = u8(value);
+    }
     return matrix;
 }
 
@@ -60,18 +65,24 @@ static Bytes match_places() {
 }
 
 Bytes scenes_behind_menus() {
-    const u32 to_middle = weapon_scenes[0].list().address + std::size(weapon_scenes) * WeaponScene::commands * 8;
-    Bytes lists;
+    constexpr u32 list_size = WeaponScene::commands * sizeof(DisplayCommand);
+    u32 matrix = weapon_scenes[0].list().address + u32(std::size(weapon_scenes)) * list_size;
+    Bytes lists, matrices;
     for (const WeaponScene& scene : weapon_scenes) {
-        Commands commands{multiply_matrix(to_middle), gfx::call(weapon_model(scene.model, 0)),
-                          gfx::call(weapon_model(scene.model, 1))};
+        Commands commands;
+        for (const int part : {0, 1}) {
+            commands += {push_matrix(matrix), gfx::call(weapon_model(scene.model, part)), drop_matrix};
+            const Bytes bytes =
+                weapon_matrix(scene.size, part * scene.moving_up, part * scene.moving_ahead - scene.middle);
+            matrices.insert(matrices.end(), bytes.begin(), bytes.end());
+            matrix += u32(bytes.size());
+        }
         commands.resize(WeaponScene::commands, gfx::end());
         for (const DisplayCommand& command : commands)
             for (const u32 word : {command.w0, command.w1})
                 for (int shift = 24; shift >= 0; shift -= 8) lists.push_back(u8(word >> shift));
     }
-    const Bytes matrix = matrix_to_middle();
-    lists.insert(lists.end(), matrix.begin(), matrix.end());
+    lists.insert(lists.end(), matrices.begin(), matrices.end());
     return pack_archive(std::vector<Bytes>{lists, found_things(), match_places()});
 }
 

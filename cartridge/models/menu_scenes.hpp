@@ -12,14 +12,18 @@ struct WeaponScene {
     s32 scene;
     WeaponModel model;
     u32 number;
+    float size = 1, middle = 13;           // so far before the hand
+    float moving_up = 0, moving_ahead = 0; // the moving part's own origin
 
     guest::Ptr<game::DisplayCommand> list() const {
         return game::scene_bank_a.place.as<game::DisplayCommand>() + s32(commands * number);
     }
 };
 inline constexpr WeaponScene weapon_scenes[]{
-    {game::hand_gun_scene, WeaponModel::hand_gun, 0},        {game::hand_gun_scene + 1, WeaponModel::repeater, 1},
-    {game::hand_gun_scene + 2, WeaponModel::scatter_gun, 2}, {game::launcher_scene, WeaponModel::launcher, 3},
+    {game::hand_gun_scene, WeaponModel::hand_gun, 0},
+    {game::hand_gun_scene + 1, WeaponModel::repeater, 1, 0.5f, 20, 6, 7},
+    {game::hand_gun_scene + 2, WeaponModel::scatter_gun, 2, 0.5f, 22},
+    {game::launcher_scene, WeaponModel::launcher, 3, 0.5f, 28},
     {game::quiet_gun_scene, WeaponModel::quiet_gun, 4},
 };
 
