@@ -48,9 +48,9 @@ constexpr Leg shoot(u32 steps) { return {steps, 0, 0, pad_r, pad_a}; }
 Bytes demonstrations() {
     const Bytes hall = demonstration(
         {// The captain comes.
-         rest(46), go(0, 70, 20), rest(20), aim(12), shoot(64), rest(40),
+         rest(42), go(0, 70, 24), rest(20), aim(12), shoot(64), rest(40),
          // Up to the gallery.
-         go(49, 49, 20), go(35, 61, 10), go(18, 68, 10), go(0, 70, 10), go(-35, 61, 20), go(-18, 68, 10),
+         go(49, 49, 24), go(35, 61, 10), go(18, 68, 10), go(0, 70, 10), go(-35, 61, 20), go(-18, 68, 10),
          go(49, 49, 10), go(35, 61, 10), go(0, 70, 20), go(35, -20, 20), go(39, -10, 10), go(39, 10, 10),
          go(20, 35, 10), go(18, 68, 20), go(0, 70, 20), rest(50),
          // And down again.
@@ -59,10 +59,10 @@ Bytes demonstrations() {
          go(-18, -68, 30), go(-35, -61, 10), go(-49, -49, 10), go(-61, -35, 10), go(-70, 0, 10), crouch(40), rest(30)});
     const Bytes tower = demonstration(
         {// To the first gallery.
-         rest(45), go(-70, 0, 20), go(-61, 35, 10), go(0, 70, 10), go(35, 61, 10), go(49, 49, 10), go(35, 20, 10),
-         go(28, 28, 10), go(10, 39, 10), go(0, 40, 20), go(10, 39, 10), rest(30),
+         rest(41), go(-70, 0, 24), go(-61, 35, 10), go(0, 70, 10), go(35, 61, 10), go(49, 49, 10), go(35, 20, 10),
+         go(28, 28, 10), go(10, 39, 10), go(0, 40, 20), go(10, 39, 10), rest(26),
          // To the second, where a guard comes.
-         go(28, 28, 20), go(20, 35, 10), go(35, 20, 10), go(20, 35, 20), go(0, 40, 20), rest(20), go(70, 0, 40),
+         go(28, 28, 24), go(20, 35, 10), go(35, 20, 10), go(20, 35, 20), go(0, 40, 20), rest(12), go(70, 0, 48),
          go(49, 49, 10), aim(12), shoot(120), rest(30), crouch(40), rest(40), go(0, -40, 30)});
     return pack_archive(std::array{hall, tower});
 }

@@ -109,8 +109,8 @@ std::vector<Face> faces() {
             watchman(),
             captain(),
             armour(),
-            falconer(0x5A4C90, 0xFFE080),
-            falconer(0x7CA4C8, 0xC0F8FF),
+            falconer(0x5A6C8C, 0xFFE080),
+            falconer(0xC0CEDC, 0xC0F8FF),
             falconer(0xA04828, 0xFF9030),
             chance()};
 }

@@ -1,4 +1,5 @@
 /// What figures go by: their limbs, how they lead into an animation, walk and breathe, and the light on them.
+#include "cartridge/figures/motions.hpp"
 #include "cartridge/image.hpp"
 
 #include "game/characters/animation_tracks.hpp"
@@ -96,7 +97,7 @@ void skeleton() {
     floor_limits->followed = 60;
     floor_limits->step = 30;
     floor_limits->ankle_height = 8;
-    floor_limits->hip_height = 60;
+    floor_limits->hip_height = 12;
 }
 
 // --- animations ------------------------------------------------------------------------------------------------------
@@ -123,25 +124,30 @@ void animations() {
 
 /// Each step is followed by the other foot's.
 void steps() {
-    constexpr s16 walk_left = 4, walk_right = 3, run_left = 6, run_right = 5, stairs_left = 8, stairs_right = 7;
-    const auto put = [](const StepPair& pair, s16 left, s16 right) {
-        pair.left_first = left;
-        pair.right_first = right;
+    using enum Motion::Number;
+    const auto put = [](const StepPair& pair, Motion::Number left, Motion::Number right) {
+        pair.left_first = s16(left);
+        pair.right_first = s16(right);
     };
-    for (u32 i = 0; i < walk_pairs.count; ++i) put(walk_pairs[i], stairs_left, stairs_right);
-    for (const u32 crouched : {2, 5}) put(walk_pairs[crouched], walk_left, walk_right);
-    for (const u32 in_scenes : {4, 8}) put(walk_pairs[in_scenes], stairs_right, stairs_left);
-    for (u32 i = 0; i < run_pairs.count; ++i) put(run_pairs[i], run_left, run_right);
+    for (u32 i = 0; i < walk_pairs.count; ++i) put(walk_pairs[i], stairs_left_first, stairs_right_first);
+    for (const u32 crouched : {2, 5}) put(walk_pairs[crouched], crouched_walk_left_first, crouched_walk_right_first);
+    for (const u32 in_scenes : {4, 8}) put(walk_pairs[in_scenes], stairs_right_first, stairs_left_first);
+    for (u32 i = 0; i < run_pairs.count; ++i) put(run_pairs[i], run_left_first, run_right_first);
 
-    const Ptr<StepPair> walk = place<StepPair>(), run = place<StepPair>();
-    put(*walk, walk_left, walk_right);
-    put(*run, run_left, run_right);
-    for (u32 i = 0; i < walks.count; ++i) walks[i] = walk;
-    for (u32 i = 0; i < walks_with_lamp.count; ++i) walks_with_lamp[i] = walk;
-    for (u32 i = 0; i < runs.count; ++i) runs[i] = i % 3 == 0 ? walk : run; // crouching first
-    for (u32 i = 0; i < runs_with_lamp.count; ++i) runs_with_lamp[i] = i % 3 == 0 ? walk : run;
+    const Ptr<StepPair> crouched = place<StepPair>(), walk = place<StepPair>(), run = place<StepPair>();
+    put(*crouched, crouched_walk_left_first, crouched_walk_right_first);
+    put(*walk, walk_left_first, walk_right_first);
+    put(*run, run_left_first, run_right_first);
+    // In each table, who crouches comes first.
+    const auto put_rows = [&](const auto& table, u32 gaits, Ptr<StepPair> upright) {
+        for (u32 i = 0; i < table.count; ++i) table[i] = i % gaits == 0 ? crouched : upright;
+    };
+    put_rows(walks, 2, walk);
+    put_rows(walks_with_lamp, 2, walk);
+    put_rows(runs, 3, run);
+    put_rows(runs_with_lamp, 3, run);
     run_speed = 33;
-    door_animations->one_hand = door_animations->long_gun = door_animations->launcher = s16(23);
+    door_animations->one_hand = door_animations->long_gun = door_animations->launcher = s16(through_door);
 }
 
 // --- strips ----------------------------------------------------------------------------------------------------------

@@ -360,7 +360,7 @@ void put_water() {
 
 // --- cloth -----------------------------------------------------------------------------------------------------------
 
-/// Dark red, with folds, and a hem of brass thread. The image's columns run down the coat.
+/// As blue and grey as the storm, with folds, and a hem of brass thread. The image's columns run down the coat.
 void put_cloth() {
     constexpr s32 length = 64, width = 16, folds = 32, hem = 58;
     const auto texel = [](double red, double green, double blue) {
@@ -369,7 +369,7 @@ void put_cloth() {
     };
     for (s32 shade = 0; shade < folds; ++shade) {
         const double light = 0.45 + 0.55 * shade / (folds - 1);
-        cloth_colours[u32(shade)] = texel(0.62 * light, 0.12 * light, 0.15 * light);
+        cloth_colours[u32(shade)] = texel(0.38 * light, 0.47 * light, 0.62 * light);
         cloth_colours[u32(folds + shade)] = texel(0.95 * light, 0.74 * light, 0.32 * light);
     }
     const auto fold = [](s32 x, s32 y) {

@@ -1,4 +1,5 @@
 /// How enemies and opponents behave.
+#include "cartridge/figures/motions.hpp"
 #include "cartridge/image.hpp"
 #include "cartridge/people.hpp"
 
@@ -27,6 +28,8 @@ using namespace game;
 namespace {
 
 constexpr double pi = std::numbers::pi;
+
+using enum Motion::Number;
 
 void put_pair(const auto& pair, double left, double right) {
     pair[0] = left;
@@ -166,29 +169,20 @@ void seen_by_player() {
     constants.above_head = 28;
 }
 
-/// The motions of cartridge/figures, by number.
-enum Motion : s16 {
-    stand = 1,
-    walk_right = 3,
-    walk_left = 4,
-    die = 15,
-    fire = 28,
-    fire_long = 29,
-    stand_briefly = 33,
-    aim_briefly = 34
-};
-
 void animations_of_enemies() {
     for (const StepPair* steps : {&*upright_walk, &*upright_walk_both_hands}) {
-        steps->left_first = s16(walk_left);
-        steps->right_first = s16(walk_right);
+        steps->left_first = s16(walk_left_first);
+        steps->right_first = s16(walk_right_first);
     }
     for (u32 side = 0; side < beside_wall.count; ++side) beside_wall[side] = s16(stand);
     for (u32 stance = 0; stance < falling.count; ++stance)
-        for (s32 part = 0; part < 7; ++part) falling[stance].by_part[part] = s16(die);
+        for (s32 part = 0; part < 7; ++part) falling[stance].by_part[part] = s16(fall_aside);
     u32 pair = 0;
-    for (const auto& [aims, fires] :
-         {std::array<s16, 2>{1269, fire}, {1634, fire_long}, {1615, fire_long}, {1813, fire_long}, {2327, fire}}) {
+    for (const auto& [aims, fires] : {std::array<s16, 2>{1269, hand_gun_shot},
+                                      {1634, repeater_shot},
+                                      {1615, repeater_shot},
+                                      {1813, repeater_shot},
+                                      {2327, hand_gun_shot}}) {
         firing_animations[pair].ended = aims;
         firing_animations[pair++].next = fires;
     }
@@ -332,7 +326,7 @@ void opponent_tables() {
         {5, none},
         {6, none},
         {12, address_of<ai_enter_idle>},
-        {15, address_of<ai_defeat_wait>},
+        {fall_from_knee, address_of<ai_defeat_wait>},
         {12, address_of<ai_attack_step>},
         {14, hit},
         {14, hit},
@@ -356,12 +350,12 @@ void opponent_tables() {
         {6, idle},
         {5, address_of<ai_step_turn>},
         {6, address_of<ai_step_turn>},
-        {14, hit},
-        {14, hit},
+        {kneel, hit},
+        {sink_to_knee, hit},
         {20, idle},
         {12, address_of<ai_fire_by_kind>},
         {12, address_of<ai_fire_by_kind>},
-        {15, address_of<ai_defeat_wait>},
+        {fall_from_knee, address_of<ai_defeat_wait>},
         {13, address_of<ai_special_lasts>},
     };
     static_assert(std::size(motions) == opponent_motion_count);

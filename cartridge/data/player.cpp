@@ -1,4 +1,5 @@
 /// How players walk, stand and turn.
+#include "cartridge/figures/motions.hpp"
 #include "cartridge/image.hpp"
 
 #include "game/player/action_button.hpp"
@@ -25,20 +26,7 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-/// The motions of cartridge/figures, by number.
-enum Motion : s16 {
-    stand = 1,
-    crouch = 2,
-    walk_right = 3,
-    walk_left = 4,
-    run_right = 5,
-    run_left = 6,
-    lean_at_wall = 22,
-    step_right = 31,
-    step_left = 32,
-    aim_briefly = 34,
-    aim_briefly_crouched = 37,
-};
+using enum Motion::Number;
 
 // --- animations ------------------------------------------------------------------------------------------------------
 
@@ -47,7 +35,7 @@ void put(const auto& values, s16 animation) {
 }
 
 void stances() {
-    const auto put_row = [](const StanceAnimations& row, Motion motion) {
+    const auto put_row = [](const StanceAnimations& row, Motion::Number motion) {
         put(row.by_weapon, motion);
         put(row.by_kind, motion);
     };
@@ -56,30 +44,30 @@ void stances() {
     put_row(*crouching, crouch);
     put_row(*going_down, crouch);
 
-    put(turns_from_right_wall, lean_at_wall);
-    put(turns_from_left_wall, lean_at_wall);
-    put(standing_at_wall, lean_at_wall);
-    put(crouching_at_wall, lean_at_wall);
-    put(going_down_at_wall, lean_at_wall);
-    put(rising_at_wall, lean_at_wall);
+    put(turns_from_right_wall, back_to_wall);
+    put(turns_from_left_wall, back_to_wall);
+    put(standing_at_wall, stand_at_wall);
+    put(crouching_at_wall, stand_at_wall);
+    put(going_down_at_wall, back_to_wall);
+    put(rising_at_wall, back_to_wall);
     for (u32 i = 0; i < leaning_aims.count; ++i)
-        put(leaning_aims[i].by_shot_class, i < 2 ? aim_briefly : aim_briefly_crouched);
+        put(leaning_aims[i].by_shot_class, i < 2 ? aim_past_wall : aim_past_wall_crouched);
 }
 
-/// Who goes straight on begins with his left foot, all others with the right one: so the next step finds the other.
+/// All begin with the left foot, so the next step finds the right one.
 void first_steps() {
-    const auto steps = [](Motion crouched, Motion upright) {
+    const auto steps = [](Motion::Number crouched, Motion::Number upright) {
         const Ptr<FirstSteps> steps = place<FirstSteps>();
         for (s32 i = 0; i < 6; ++i) steps->animations[i] = i % 2 == 0 ? crouched : upright;
         return steps;
     };
-    const Ptr<FirstSteps> walk_ahead = steps(walk_left, walk_left), walk = steps(walk_right, walk_right);
-    const Ptr<FirstSteps> run_ahead = steps(walk_left, run_left), run = steps(walk_right, run_right);
-    const Ptr<FirstSteps> left = steps(step_left, step_left), right = steps(step_right, step_right); // along a wall
+    const Ptr<FirstSteps> walk = steps(first_step_crouched, first_step_walking),
+                          run = steps(first_step_crouched, first_step_running);
+    const Ptr<FirstSteps> left = steps(along_wall_left, along_wall_left),
+                          right = steps(along_wall_right, along_wall_right);
     for (u32 gait = 0; gait < slow_starts.count; ++gait) {
-        const bool ahead = gait % 5 == 0;
-        slow_starts[gait] = ahead ? walk_ahead : walk;
-        quick_starts[gait] = ahead ? run_ahead : run;
+        slow_starts[gait] = walk;
+        quick_starts[gait] = run;
         starts_at_wall[gait] = gait < 5 ? left : right;
     }
 }
@@ -99,11 +87,8 @@ void turning() {
 
     const GaitConstants& gait = *gait_constants;
     gait.quick_push = gait.quick_push_on_stairs = 33;
-    gait.rolling_frames_1 = 7;
-    gait.left_bound_0 = 0.4, gait.right_bound_0 = -0.4;
-    gait.left_bound_1 = 1, gait.right_bound_1 = -1;
-    gait.left_bound_2 = 1.6, gait.right_bound_2 = -1.6;
-    gait.left_bound_3 = 2.4, gait.right_bound_3 = -2.4;
+    // However far he turns, the first step is the one for straight on: none turns by itself.
+    gait.left_bound_0 = 4, gait.right_bound_0 = -4;
 }
 
 void moving() {

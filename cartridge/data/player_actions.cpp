@@ -54,9 +54,9 @@ void aiming_animations() {
     put_row(*lowering_crouched, lower_weapon_crouched);
     put_row(*going_down_aiming, aim_briefly_crouched);
     put_row(*rising_aiming, aim_briefly);
-    // A step brings him past the end of the wall, and another one back: he faces the wall by then.
-    for (u32 i = 0; i < leaning_out.count; ++i) put(leaning_out[i].by_weapon, i % 4 < 2 ? step_right : step_left);
-    for (u32 i = 0; i < 4; ++i) put(leaning_back[i].by_weapon, i % 2 == 0 ? step_right : step_left);
+    for (u32 i = 0; i < leaning_out.count; ++i)
+        put(leaning_out[i].by_weapon, i % 4 < 2 ? lean_out_right : lean_out_left);
+    for (u32 i = 0; i < 4; ++i) put(leaning_back[i].by_weapon, i % 2 == 0 ? lean_back_right : lean_back_left);
     for (u32 i = 4; i < 6; ++i) put(leaning_back[i].by_weapon, aim_briefly);
     for (u32 i = 0; i < steps_aiming.count; ++i)
         put(steps_aiming[i].by_weapon, i < 2 ? aim_briefly : aim_briefly_crouched);

@@ -61,7 +61,8 @@ static void put_cameras() {
 
 static void put_orders() {
     const PlayerOrderConstants& orders = *player_order_constants;
-    orders.lean_frame = orders.return_frame = 8;
+    orders.lean_frame = orders.return_frame = 2;
+    orders.lean_left = orders.lean_right = orders.return_left = orders.return_right = pi;
     orders.whole_turn = whole_turn;
     orders.first_progress = 1;
     put_half_turn(*orders.first_turn);

@@ -5,9 +5,7 @@ namespace cartridge {
 
 using game::Bone;
 
-Figure falconer() {
-    constexpr Material hood{Pattern::feathers, 0x0C0C14, 0x54506C};
-    constexpr Material robe{Pattern::feathers, 0x100C18, 0x685C84};
+static FigureModel cloaked(const Material& hood, const Material& robe) {
     constexpr Material beak{Pattern::leather, 0x5C3C08, 0xF0B43C};
     constexpr Material cloth{Pattern::cloth, 0x100C14, 0x3C3048};
     constexpr Material leather{Pattern::leather, 0x1C100C, 0x704830};
@@ -50,7 +48,17 @@ Figure falconer() {
         .add_both(Bone::left_thigh, robe, 8,
                   {level(97, 13.4, 10.2), level(80, 17, 13.4), level(56, 21, 17, 0, -1), level(30, 25, 21, 0, -3)})
         .part(-14, 188);
-    return {.dresses = {{{43, 44, 45, 46, 47, 48, 49, 50, 51, 52, 53}, model}},
+    model.bear_flames();
+    return model;
+}
+
+Figure falconer() {
+    const FigureModel storm = cloaked({Pattern::feathers, 0x101620, 0x586880}, {Pattern::feathers, 0x182230, 0x7890B0}),
+                      ember = cloaked({Pattern::feathers, 0x200808, 0x8C2C1C}, {Pattern::feathers, 0x340808, 0xE04C28}),
+                      frost = cloaked({Pattern::feathers, 0x586878, 0xD0DCE8}, {Pattern::feathers, 0x708098, 0xF8FCFF});
+    return {.dresses = {{{43, Person::cloaked_falconer, 45, 46, 47, 48, 50, 52, 53}, storm},
+                        {{Person::burning_falconer}, ember},
+                        {{Person::seeking_falconer}, frost}},
             .face = {},
             .strips = {.hips = {0x100C14, 0x3C3048}, .knees = {0x100C14, 0x3C3048}, .elbows = {0x100C14, 0x3C3048}}};
 }

@@ -1,5 +1,7 @@
 #include "cartridge/figures/figure_model.hpp"
 
+#include "game/weapons/hand/attachments.hpp"
+
 #include <algorithm>
 #include <numbers>
 
@@ -184,9 +186,25 @@ Commands wear(const Material& material) {
 
 s16 to_half(float value) { return s16(std::lround(std::clamp(value, -32768.0f, 32767.0f))); }
 
+/// Segment 7, piece by piece.
+struct Models {
+    Block& block;
+    bool has_fuel;
+
+    /// No piece covers the list of the fuel, which draws nothing.
+    void make_room(size_t size) const {
+        constexpr u32 fuel = flame_tank_model.address & 0xFFFFFF;
+        if (!has_fuel || block.size() > fuel || block.size() + size <= fuel) return;
+        block.bytes.resize(fuel);
+        block.put(gfx::end().w0), block.put(gfx::end().w1);
+    }
+};
+
 /// Its corners go into the block once, ring by ring: as many rings as there is room for are loaded at a time.
-void draw(Commands& commands, Block& block, const Skin& skin, const BonePlacement& bone) {
+void draw(Commands& commands, const Models& models, const Skin& skin, const BonePlacement& bone) {
     constexpr u32 most = 32, segment_7 = 0x07000000;
+    models.make_room(skin.corners.size() * sizeof(Vertex));
+    Block& block = models.block;
     const u32 start = segment_7 + block.size();
     for (const Skin::Corner& corner : skin.corners) {
         const Point place = bone.inside(corner.place), normal = bone.direction(corner.normal);
@@ -229,8 +247,10 @@ void draw(Commands& commands, Block& block, const Skin& skin, const BonePlacemen
     }
 }
 
-u32 put_list(Block& block, Commands commands) {
+u32 put_list(const Models& models, Commands commands) {
     commands.push_back(gfx::end());
+    models.make_room(commands.size() * sizeof(DisplayCommand));
+    Block& block = models.block;
     const u32 list = 0x07000000 + block.size();
     for (const DisplayCommand command : commands) block.put(command.w0), block.put(command.w1);
     return list;
@@ -261,18 +281,19 @@ FigureModel::Lists FigureModel::write(Block& block) const {
     using namespace gfx;
     const std::vector<Shape> all = whole();
     block.align(8);
+    const Models models{block, bears_flames};
     std::vector<std::pair<Material, DisplayCommand>> wardrobe;
     const auto put_on = [&](const Material& material) {
         auto found = std::ranges::find(wardrobe, material, &std::pair<Material, DisplayCommand>::first);
         if (found == wardrobe.end())
-            found = wardrobe.insert(found, {material, call(Ptr<DisplayCommand>(put_list(block, wear(material))))});
+            found = wardrobe.insert(found, {material, call(Ptr<DisplayCommand>(put_list(models, wear(material))))});
         return found->second;
     };
     for (const Shape& shape : all) put_on(shape.material);
     // The view's own state again: see the set-up of views.
     const DisplayCommand leave = call(Ptr<DisplayCommand>(put_list(
-        block, {pipe_sync(), geometry(0, cull_back), primitive_colour(0xFFFFFFFF), environment_colour(0xFFFFFFFF),
-                combine({texel, zero, shade, zero}, {zero, zero, zero, texel}, unchanged, unchanged)})));
+        models, {pipe_sync(), geometry(0, cull_back), primitive_colour(0xFFFFFFFF), environment_colour(0xFFFFFFFF),
+                 combine({texel, zero, shade, zero}, {zero, zero, zero, texel}, unchanged, unchanged)})));
 
     Lists lists;
     for (int detail = 1; detail <= 3; ++detail) {
@@ -288,10 +309,10 @@ FigureModel::Lists FigureModel::write(Block& block) const {
                 if (is_open != sees_both_sides)
                     commands.push_back(is_open ? geometry(cull_back, 0) : geometry(0, cull_back));
                 sees_both_sides = is_open;
-                draw(commands, block, skin_of(shape, detail, fineness), placement(shape.bone));
+                draw(commands, models, skin_of(shape, detail, fineness), placement(shape.bone));
             }
             commands.push_back(leave);
-            lists[size_t(detail) - 1][model] = worn ? put_list(block, commands) : nothing;
+            lists[size_t(detail) - 1][model] = worn ? put_list(models, commands) : nothing;
         }
     }
     return lists;

@@ -74,6 +74,9 @@ public:
         return shape;
     }
 
+    /// Who bears a flame thrower: the game calls a list for the fuel on his back, at a fixed place among his models.
+    void bear_flames() { bears_flames = true; }
+
     /// Where the lists of the bones lie in a block, for each level of detail. Bones without any have none.
     using Lists = std::array<std::array<u32, game::bone_model_count>, 3>;
     static constexpr u32 nothing = 0xFFFFFFFF;
@@ -85,6 +88,7 @@ private:
 
     std::vector<Shape> shapes;
     float fineness;
+    bool bears_flames = false;
 };
 
 // --- textures --------------------------------------------------------------------------------------------------------

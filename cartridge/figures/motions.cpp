@@ -146,6 +146,56 @@ Score stairs() {
         .step(walk_frames, true);
 }
 
+/// Bent low all the way, with the weapon before the knees.
+Score crouched_walk() {
+    constexpr float speed = walk_stride / walk_frames, reach = walk_stride / 2;
+    const Pose contact{.hip = {0, 62, 0},
+                       .waist = {.forward = 24, .twist = -6},
+                       .chest = {.forward = 42, .twist = 6},
+                       .look_up = 3,
+                       .left_foot{.x = 10, .z = reach, .heel = -8},
+                       .right_foot{.x = -10, .z = -reach, .heel = 44},
+                       .left_arm{.forward = 40, .out = 12, .elbow = 40},
+                       .right_arm{.forward = 46, .out = 14, .elbow = 56, .elbow_out = 25}};
+    const Pose down{.hip = {1, 60.6f, 5 * speed},
+                    .waist = {.forward = 25, .left = 2, .twist = -3},
+                    .chest = {.forward = 44, .left = -1, .twist = 3},
+                    .look_up = 3,
+                    .left_foot{.x = 10, .z = reach},
+                    .right_foot{.x = -10, .z = -8, .lifted = 8, .heel = 52},
+                    .left_arm{.forward = 46, .out = 12, .elbow = 44},
+                    .right_arm{.forward = 42, .out = 14, .elbow = 54, .elbow_out = 25}};
+    const Pose passing{.hip = {1.6f, 62.6f, 10 * speed},
+                       .waist = {.forward = 24, .left = 2, .twist = 2},
+                       .chest = {.forward = 42, .left = -1, .twist = -2},
+                       .look_up = 3,
+                       .left_foot{.x = 10, .z = reach},
+                       .right_foot{.x = -10, .z = 44, .lifted = 9, .heel = 14},
+                       .left_arm{.forward = 54, .out = 12, .elbow = 50},
+                       .right_arm{.forward = 38, .out = 14, .elbow = 52, .elbow_out = 25}};
+    return Score(walk_frames + 1, Score::other_foot, walk_stride)
+        .at(1, contact)
+        .at(6, down)
+        .at(11, passing)
+        .step(walk_frames, true);
+}
+
+/// Out of a stand. The right foot stays where it is, with the weight on it: whoever has to turn first turns on it, in
+/// as many frames as the left foot needs to pass. That one comes down where the next step begins.
+Score first_step(const Pose& from, const Score& left_step, int frames) {
+    const auto on_right_foot = [&](const Pose& pose, const Pose& standing_so) {
+        const Pose::Foot &stays = from.right_foot, &stands = standing_so.right_foot;
+        return moved(pose, stays.x - stands.x, stays.z - stands.z);
+    };
+    const Pose passing = left_step.pose(2), next = mirrored(left_step.pose(0));
+    return Score(frames + 1)
+        .at(1, from)
+        .at(6, on_right_foot(passing, passing))
+        .at(frames + 1, on_right_foot(next, next))
+        .then(5, on_right_foot(mirrored(left_step.pose(1)), next))
+        .step(frames);
+}
+
 // --- weapon in hand --------------------------------------------------------------------------------------------------
 
 /// The right hand holds the weapon level with the shoulders, and the left one supports it.
@@ -218,10 +268,21 @@ Score reload() {
         .sound(magazine_in_frame, magazine_in);
 }
 
+/// The back is at the wall, the weapon upright before the shoulder.
+const Pose leaning{.hip = {0, 91, 0},
+                   .waist = {.forward = -3},
+                   .chest = {.forward = -4, .twist = 4},
+                   .look_left = -16,
+                   .left_foot{.x = 12, .z = 12, .outward = 14},
+                   .right_foot{.x = -12, .z = 7, .outward = 14},
+                   .left_arm{.forward = -8, .out = 24, .elbow = 12},
+                   .right_arm{.elbow_out = 26, .hand = Point{-13, 38, 22}, .barrel = -82}};
+
 /// With a push of the other leg, low over the ground.
-Score sidestep(float side, float way = 90, int frames = 12, const Pose& from = aiming, const Pose& to = aiming) {
+Score sidestep(float side, float way = 90, int frames = 12, const Pose& from = aiming, const Pose& to = aiming,
+               float turn = 0) {
     const auto at = [&](float share, float height, float lean) {
-        Pose pose = aiming;
+        Pose pose = to;
         pose.hip = {side * way * share, height, 0};
         pose.waist.left = pose.chest.left = side * lean;
         return pose;
@@ -229,9 +290,9 @@ Score sidestep(float side, float way = 90, int frames = 12, const Pose& from = a
     const auto feet = [&](Pose& pose) { // the one that goes first, and the one that pushes
         return side > 0 ? std::pair(&pose.left_foot, &pose.right_foot) : std::pair(&pose.right_foot, &pose.left_foot);
     };
-    Pose pushing = at(0.45f, 82, 11), landing = at(0.88f, 80, -7), there = to;
-    there.hip.x += side * way;
-    there.left_foot.x += side * way, there.right_foot.x += side * way;
+    Pose there = moved(turned(to, turn), side * way, 0);
+    Pose pushing = at(0.45f, 82, 11), landing = at(0.88f, 80, -7);
+    pushing.turn = 0.35f * turn, landing.turn = 0.8f * turn;
     feet(pushing).first->x += side * 0.6f * way, feet(pushing).first->lifted = 10;
     feet(pushing).second->heel = 42;
     *feet(landing).first = *feet(there).first;
@@ -244,6 +305,10 @@ Score sidestep(float side, float way = 90, int frames = 12, const Pose& from = a
         .at(frames + 1, there)
         .step(lands);
 }
+/// Past the end of the wall that was behind, with the eyes on what opens; and back again.
+Score lean_out(float side) { return sidestep(side, 90, 12, leaning, aiming, side * 180); }
+Score lean_back(float side) { return sidestep(side, 90, 12, aiming, leaning, side * -180); }
+Score along_wall(float side) { return sidestep(side, 90, 12, leaning, leaning); }
 /// Farther than the way from cover to the wall's end.
 Score out_of_cover(float side) { return sidestep(side, 150, 18, standing, aiming); }
 Score into_cover(float side) { return sidestep(side, 150, 18, aiming, standing); }
@@ -271,8 +336,19 @@ const Pose lying{.hip = {0, 13, -34},
                  .look_left = 14,
                  .left_foot{.x = 17, .z = 49, .heel = -72, .outward = 24},
                  .right_foot{.x = -13, .z = 44, .heel = -64, .outward = 28},
-                 .left_arm{.forward = -4, .out = 52, .elbow = 24},
-                 .right_arm{.forward = -4, .out = 74, .elbow = 38}};
+                 .left_arm{.forward = -8, .out = 52, .elbow = 24, .elbow_out = 90},
+                 .right_arm{.forward = -8, .out = 74, .elbow = 10, .elbow_out = 50}};
+/// From so many frames on: down on the hips, on the back, and still.
+Score lie_down(Score score, int frame) {
+    Pose sitting = lying, bounced = lying;
+    sitting.hip = {0, 15, -33};
+    sitting.waist.forward = sitting.chest.forward = -42;
+    sitting.look_up = 10;
+    sitting.left_foot = {.x = 15, .z = 22, .heel = -14}, sitting.right_foot = {.x = -14, .z = 16, .heel = -8};
+    bounced.chest.forward = -80, bounced.look_up = 62;
+    bounced.left_arm.forward = bounced.right_arm.forward = 14;
+    return score.at(frame, sitting).at(frame + 7, lying).at(frame + 12, bounced).at(frame + 20, lying).step(frame + 1);
+}
 Score fall_and_lie() {
     const Pose struck{.hip = {0, 84, -5},
                       .waist = {.forward = -6},
@@ -290,23 +366,35 @@ Score fall_and_lie() {
                        .right_foot{.x = -13, .z = 4},
                        .left_arm{.forward = 30, .out = 34, .elbow = 34},
                        .right_arm{.forward = 10, .out = 46, .elbow = 30}};
-    Pose sitting = lying, bounced = lying;
-    sitting.hip = {0, 15, -33};
-    sitting.waist.forward = sitting.chest.forward = -42;
-    sitting.look_up = 10;
-    sitting.left_foot = {.x = 15, .z = 22, .heel = -14}, sitting.right_foot = {.x = -14, .z = 16, .heel = -8};
-    bounced.chest.forward = -80, bounced.look_up = 62;
-    bounced.left_arm.forward = bounced.right_arm.forward = 14;
-    return Score(45)
-        .at(1, standing)
-        .at(8, struck)
-        .at(17, sinking)
-        .at(25, sitting)
-        .at(32, lying)
-        .at(37, bounced)
-        .at(45, lying)
-        .step(26);
+    return lie_down(Score(45).at(1, standing).at(8, struck).at(17, sinking), 25);
 }
+/// So that who faces a slope lies along it, and one sees all of who is looked at from behind.
+Score fall_aside() { return fall_and_lie().turning(25, 90); }
+
+/// On one knee, and no farther yet.
+const Pose kneeling{.hip = {0, 48, 0},
+                    .waist = {.forward = 6},
+                    .chest = {.forward = 26, .twist = -10},
+                    .look_up = -24,
+                    .left_foot{.x = 13, .z = 26},
+                    .right_foot{.x = -11, .z = -34, .heel = 62},
+                    .left_arm{.forward = 34, .out = 12, .elbow = 62},
+                    .right_arm{.forward = 6, .out = 24, .elbow = 20}};
+Score sink_to_knee() {
+    Pose bent = standing;
+    bent.hip = {0, 80, 2};
+    bent.chest = {.forward = 22, .twist = 12};
+    bent.look_up = -14;
+    bent.left_foot.z = 18;
+    bent.left_arm = {.forward = 40, .out = 6, .elbow = 84, .elbow_out = 30};
+    return Score(17).at(1, standing).at(8, bent).at(17, kneeling).step(16);
+}
+Score kneel() {
+    Pose swaying = kneeling;
+    swaying.hip.y = 47, swaying.chest = {.forward = 32, .left = 5, .twist = -4};
+    return Score(21, Score::again).at(1, kneeling).at(11, swaying);
+}
+Score fall_from_knee() { return lie_down(Score(29).at(1, kneeling), 9); }
 Score get_up() {
     Pose low = crouching, rising = standing;
     low.hip = {0, 50, 2};
@@ -419,18 +507,7 @@ Score reach_out() {
         .sound(15, game::AnimationEventKind::hand_sound);
 }
 
-/// The back is at the wall, the weapon upright before the shoulder.
-Score back_to_wall() {
-    const Pose leaning{.hip = {0, 91, 0},
-                       .waist = {.forward = -3},
-                       .chest = {.forward = -4, .twist = 4},
-                       .look_left = -16,
-                       .left_foot{.x = 12, .z = 12, .outward = 14},
-                       .right_foot{.x = -12, .z = 7, .outward = 14},
-                       .left_arm{.forward = -8, .out = 24, .elbow = 12},
-                       .right_arm{.elbow_out = 26, .hand = Point{-13, 38, 22}, .barrel = -82}};
-    return Score(17).at(1, standing).at(17, leaning);
-}
+Score back_to_wall() { return Score(17).at(1, standing).at(17, leaning); }
 
 /// A hand opens the door, and two steps lead through.
 Score through_door() {
@@ -537,17 +614,14 @@ Score drop() {
 
 /// A quarter to the left: the left foot goes first, and the eyes before it.
 Score turn_left() {
-    Pose half = standing, there = standing;
+    Pose half = standing;
+    const Pose there = turned(standing, 90);
     half.hip = {1, 92, 0};
     half.turn = 38;
     half.look_left = 34;
     half.chest.twist = 10;
     half.left_foot = {.x = 8, .z = -9, .lifted = 3, .heel = 12, .outward = 30};
     half.right_foot.outward = 10 + 38; // it still stands as it did
-    there.turn = 90;
-    there.left_foot = {.x = standing.left_foot.z, .z = -standing.left_foot.x, .outward = standing.left_foot.outward};
-    there.right_foot = {
-        .x = standing.right_foot.z, .z = -standing.right_foot.x, .outward = standing.right_foot.outward};
     Pose closing = there;
     closing.hip = {-1, 92, 0};
     closing.turn = 72;
@@ -604,7 +678,25 @@ const std::vector<Score>& motions() {
                                         out_of_cover(1),
                                         into_cover(-1),
                                         into_cover(1),
-                                        crawl_through()};
+                                        crawl_through(),
+                                        crouched_walk(),
+                                        crouched_walk().mirrored(),
+                                        first_step(standing, walk().mirrored(), 12),
+                                        first_step(standing, run().mirrored(), 8),
+                                        first_step(crouching, crouched_walk().mirrored(), 12),
+                                        lean_out(-1),
+                                        lean_out(1),
+                                        lean_back(-1),
+                                        lean_back(1),
+                                        Score(17, Score::again).at(1, aiming).at_once(),
+                                        Score(17, Score::again).at(1, aiming).standing_as(crouching).at_once(),
+                                        Score(17, Score::again).at(1, leaning).at_once(),
+                                        along_wall(-1),
+                                        along_wall(1),
+                                        sink_to_knee(),
+                                        kneel(),
+                                        fall_from_knee(),
+                                        fall_aside()};
     return all;
 }
 
@@ -630,7 +722,8 @@ int motion_of(int animation) {
         {Motion::fire, {2329}},
         {Motion::reload, {1089, 1111, 1249, 1613, 1632, 2105}},
         {Motion::flinch, {1074, 1076, 1243, 1245, 1680, 1682, 1767, 1769, 2080, 2082, 2189, 2191, 2361}},
-        {Motion::fall_and_lie, {140, 1070, 1071, 1072, 1078, 1079, 1081, 1092, 1239, 1676, 1763, 2077, 2084, 2185}},
+        {Motion::fall_and_lie, {140, 1070, 1071, 1239, 1676, 1763, 2077, 2185}},
+        {Motion::fall_aside, {1072, 1078, 1079, 1081, 1092, 2084}},
         {Motion::get_up, {1095, 1096, 1107, 2364, 2380}},
         {Motion::strike, {1097, 1690, 2095}},
         {Motion::strike_with_pole, {1099, 2097, 2354, 2387}},

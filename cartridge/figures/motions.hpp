@@ -58,7 +58,28 @@ struct Motion {
         into_cover_right,
         into_cover_left,
         crawl_through,
-        last = crawl_through
+        crouched_walk_right_first,
+        crouched_walk_left_first,
+        // Out of a stand, with the left foot.
+        first_step_walking,
+        first_step_running,
+        first_step_crouched,
+        // Past the end of a wall, and back behind it: with a turn about.
+        lean_out_right,
+        lean_out_left,
+        lean_back_right,
+        lean_back_left,
+        aim_past_wall,
+        aim_past_wall_crouched,
+        stand_at_wall,
+        along_wall_right,
+        along_wall_left,
+        // The end of who takes more than one blow to fall.
+        sink_to_knee,
+        kneel,
+        fall_from_knee,
+        fall_aside, // for good
+        last = fall_aside
     };
 };
 

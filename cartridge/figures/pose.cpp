@@ -90,10 +90,20 @@ Pose mirrored(Pose pose) {
     return pose;
 }
 
-Pose advanced(Pose pose, float way) {
-    pose.hip.z += way;
-    pose.left_foot.z += way;
-    pose.right_foot.z += way;
+Pose moved(Pose pose, float x, float z) {
+    pose.hip = pose.hip + Point{x, 0, z};
+    for (Pose::Foot* foot : {&pose.left_foot, &pose.right_foot}) foot->x += x, foot->z += z;
+    return pose;
+}
+
+Pose turned(Pose pose, float angle) {
+    const Axes axes = Axes{}.about_y(angle * degree);
+    pose.turn += angle;
+    pose.hip = axes.out(pose.hip);
+    for (Pose::Foot* foot : {&pose.left_foot, &pose.right_foot}) {
+        const Point place = axes.out({foot->x, 0, foot->z});
+        foot->x = place.x, foot->z = place.z;
+    }
     return pose;
 }
 

@@ -49,8 +49,10 @@ struct Pose {
 };
 
 Pose mirrored(Pose pose);
-/// The same pose, so much farther ahead.
-Pose advanced(Pose pose, float way);
+/// The same pose elsewhere, or after the whole figure has turned to the left about where it began.
+Pose moved(Pose pose, float x, float z);
+Pose turned(Pose pose, float angle);
+inline Pose advanced(const Pose& pose, float way) { return moved(pose, 0, way); }
 
 /// The numbers that the game's tracks have for it: see `game::Track`.
 std::array<float, 60> track_values(const Pose& pose);

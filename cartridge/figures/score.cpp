@@ -60,6 +60,14 @@ Score& Score::at(int frame, const Pose& pose) {
     moments.push_back({frame, pose});
     return *this;
 }
+Score& Score::then(int frames_later, const Pose& pose) {
+    follower = {last + frames_later, pose};
+    return *this;
+}
+Score& Score::at_once() {
+    upper_at_once = true;
+    return *this;
+}
 Score& Score::jolt(const Pose& towards) {
     jolted = towards;
     return *this;
@@ -76,6 +84,14 @@ Score& Score::sound(int frame, int number) {
 Score Score::mirrored() const {
     Score other = *this;
     for (Moment& moment : other.moments) moment.pose = cartridge::mirrored(moment.pose);
+    if (other.follower) other.follower->pose = cartridge::mirrored(other.follower->pose);
+    return other;
+}
+
+Score Score::turning(int until, float angle) const {
+    Score other = *this;
+    for (Moment& moment : other.moments)
+        moment.pose = turned(moment.pose, angle * float(std::min(moment.frame, until) - 1) / float(until - 1));
     return other;
 }
 
@@ -115,7 +131,7 @@ Bytes Score::file() const {
     if (next == other_foot)
         for (Moment& moment : neighbours) moment.pose = cartridge::mirrored(moment.pose);
     neighbours[0] = {neighbours[0].frame - (last - 1), advanced(neighbours[0].pose, -way)};
-    neighbours[1] = {neighbours[1].frame + (last - 1), advanced(neighbours[1].pose, way)};
+    neighbours[1] = follower.value_or(Moment{neighbours[1].frame + (last - 1), advanced(neighbours[1].pose, way)});
 
     std::vector<std::pair<float, std::array<float, Track::count>>> values;
     values.emplace_back(float(neighbours[0].frame), track_values(neighbours[0].pose));
@@ -137,21 +153,19 @@ Bytes Score::file() const {
             line.push_back({frame, value});
         }
         for (size_t i = 1; i + 1 < line.size(); ++i) {
-            const bool is_end = i == 1 || i + 2 == line.size();
-            if (next != rests || !is_end)
-                line[i].slope = slope_between(line[i - 1], line[i], line[i + 1], is_foot(track));
+            const bool rests_there = next == rests && (i == 1 || (i + 2 == line.size() && !follower));
+            if (!rests_there) line[i].slope = slope_between(line[i - 1], line[i], line[i + 1], is_foot(track));
         }
         line.erase(line.begin()), line.pop_back();
         // A curve that leaves so fast and comes back gets this far in between.
         constexpr float farthest = 4.0f / 27;
         if (jolted) line[0].slope = (jolt[size_t(track)] - line[0].value) / (farthest * (line[1].frame - 1));
-        // What stays as it is needs two keys, between which the pose before leads to it.
+        // What stays as it is needs two keys, between which the pose before leads to it, or only one.
         if (std::ranges::all_of(line, [&](const Key& key) {
                 return std::abs(key.value - line[0].value) < 1e-3f && std::abs(key.slope) < 1e-3f;
             })) {
-            line.resize(2);
-            line[1].value = line[0].value;
-            line[0].slope = line[1].slope = 0;
+            line.resize(upper_at_once && track >= Track::upper_half ? 1 : 2);
+            for (Key& key : line) key.value = line[0].value, key.slope = 0;
         }
 
         file.put(u16(sizeof(game::AnimationFile) + keys.size()));

@@ -28,6 +28,10 @@ public:
 
     /// In the order of frames. The last pose goes without saying where another one follows.
     Score& at(int frame, const Pose& pose);
+    /// The pose that follows the last one: the figure doesn't halt before it.
+    Score& then(int frames_later, const Pose& pose);
+    /// The upper body has its pose from the first frame on: for who has turned about and looks the other way already.
+    Score& at_once();
     /// It begins with a sudden movement towards this pose, and comes back from there.
     Score& jolt(const Pose& towards);
     Score& step(int frame, bool soft = false);
@@ -35,6 +39,8 @@ public:
 
     /// With the other foot and the other hand.
     Score mirrored() const;
+    /// Meanwhile, up to a frame, the whole figure turns to the left.
+    Score turning(int until, float angle) const;
     /// Chest, head and arms move as here, while hip and feet stay as in another pose.
     Score standing_as(const Pose& pose) const;
 
@@ -46,6 +52,8 @@ public:
     Bytes info() const;
 
     int last_frame() const { return last; }
+    /// The poses that were written, in their order.
+    const Pose& pose(size_t number) const { return moments.at(number).pose; }
     float stride() const { return way; }
 
 private:
@@ -62,7 +70,9 @@ private:
     After next;
     float way;
     std::vector<Moment> moments;
+    std::optional<Moment> follower;
     std::optional<Pose> jolted;
+    bool upper_at_once = false;
     std::vector<Event> events;
 };
 

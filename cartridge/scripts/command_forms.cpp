@@ -1,5 +1,6 @@
 #include "cartridge/scripts/command_forms.hpp"
 
+#include "cartridge/figures/motions.hpp"
 #include "cartridge/people.hpp"
 #include "game/events/event_archive.hpp"
 #include "game/events/event_screens.hpp"
@@ -48,7 +49,7 @@ static constexpr std::array<CommandForm, event_command_count> forms{{
     {"case", "*value"},
     {"end", ""},
     {"nothing", ""},
-    {"player", "*x *z *heading act *motion"},
+    {"player", "*x *z *turned act *motion"},
     {"show_zone", "zone"},
     {"scripts", "archive"},
     {"hold", "who weapon hands?"},
@@ -124,11 +125,14 @@ const std::map<std::string_view, int>& operand_words(std::string_view operand) {
          {{"stop", 0},
           {"stand", 1},
           {"crouch", 2},
+          {"fall", Motion::fall_aside},
           {"reach", 19},
           {"look_about", 24},
           {"turn_left", 26},
           {"turn_right", 27}}},
         {"turn", {{"as_before", -1}}},
+        {"turned", {{"as_before", 999}}},
+        {"act", {{"makes", 6}}},
         {"whom", {{"figure", 0}, {"camera", 1}}},
         {"yes", {{"if_something_is_carried", 255}}},
         {"sequence",

@@ -7,7 +7,12 @@ extern const StoryText common_story{__FILE__, __LINE__, R"(
 script player_has_died again
   when player_died
   music begins 8                                # or the stage would choose its own again
-  wait 2s
+  scene player_acts
+  open_view 1
+  show_view 1
+  player 0 0 as_before makes fall
+  glide target 1 with_target wren 0 40 0 1.5s   # she is seen to lie there
+  wait 2.5s
   fade to_black
   scene back_to_checkpoint
 )"};

@@ -55,8 +55,10 @@ script news not_after_jump                      # nor after her death
   say 3s before_the_lamps
   wait 3.5s
   walk odo_there 5300 4500 5550 4000 1
-  wait_for figure odo_there
-  remove odo_there blinking
+  glide target 2 nobody 0 5000 130 4260 2s      # round to where the player sees her from
+  glide eye 2 nobody 0 5000 130 3890 2s
+  wait 2.2s
+  remove odo_there at_once
   scene ends
   choose skipping
   case 1                                        # who has skipped it sees nothing yet

@@ -369,7 +369,7 @@ TEST_F(Enemies, LetTheCarefulPassAndKillTheCareless) {
         play.step(1, {.stick_y = 80});
         ASSERT_FALSE(watchman.notices.has(Character::sees_player)) << "behind his back, in frame " << frame;
     }
-    EXPECT_GT(player().position->z, 4200);
+    EXPECT_GT(player().position->z, 4150);
 
     play.begin(yard);
     play.put(player(), {5000, 0, 4200}, 0);

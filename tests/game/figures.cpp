@@ -5,6 +5,7 @@
 #include "game/characters/stances.hpp"
 #include "game/math/bearings.hpp"
 #include "game/sound/requests.hpp"
+#include "game/weapons/hand/attachments.hpp"
 #include "game/world/player_controls.hpp"
 #include "tests/support/enemy_play.hpp"
 
@@ -43,8 +44,10 @@ TEST_F(Figures, GoWhereTheirAnimationsCarryThem) {
         const char* name;
         Motion::Number first, second;
         float stride;
-    } gaits[]{{"walk", Motion::walk_right_first, Motion::walk_left_first, cartridge::walk_stride},
-              {"run", Motion::run_right_first, Motion::run_left_first, cartridge::run_stride}};
+    } gaits[]{
+        {"walk", Motion::walk_right_first, Motion::walk_left_first, cartridge::walk_stride},
+        {"run", Motion::run_right_first, Motion::run_left_first, cartridge::run_stride},
+        {"crouched walk", Motion::crouched_walk_right_first, Motion::crouched_walk_left_first, cartridge::walk_stride}};
     for (const auto& gait : gaits)
         for (const float heading : {0.0f, pi / 2, 0.9f}) {
             const Character& figure = machine.figure(enemy_role, map.at('a'), heading);
@@ -175,7 +178,7 @@ TEST_F(Figures, StepFromFootToFootAsTheyStandAndMove) {
     } cases[]{
         {"slowly", 0, 32.9f, 3, 5},
         {"the other foot", Character::other_foot, 33, 4, 6},
-        {"crouched", Character::crouches, 90, 3, 3},
+        {"crouched", Character::crouches, 90, Motion::crouched_walk_right_first, Motion::crouched_walk_right_first},
         {"on stairs", Character::on_stairs, 90, 7, 5},
         {"on stairs, the other foot", Character::on_stairs | Character::other_foot, 90, 8, 6},
         {"with the lamp", Character::lamp_on, 90, 3, 5},
@@ -426,6 +429,16 @@ TEST_F(Figures, SurviveAnyAnimation) {
 }
 
 // --- models in memory ------------------------------------------------------------------------------------------------
+
+/// The game draws what the flame thrower's bearer has on his back by a list among his own models.
+TEST_F(Figures, BearFuelThatIsAListOfItsOwn) {
+    const Ptr<u8> kinds = GameMachine::scratch<u8>();
+    kinds[0] = u8(CharacterKind::burning_opponent);
+    kinds[1] = u8(CharacterKind::none);
+    resident_load(kinds);
+    const Ptr<DisplayCommand> fuel(resident_plain_ptr[0] + (flame_tank_model.address & 0xFFFFFF));
+    EXPECT_EQ(DisplayCommand(*fuel).w0, gfx::end().w0) << "there is none yet";
+}
 
 TEST_F(Figures, ShareTheirFamilysTextures) {
     const auto kinds = GameMachine::scratch<u8>();

@@ -133,11 +133,16 @@ TEST_F(MotionSheets, People) {
     expect_reference_picture(sheet, "figures.png");
 }
 
-/// A line for each motion, in the order of their numbers: from the side, and from behind.
+/// A line for each motion, in the order of their numbers: from the side, and from behind. Those in between are the same
+/// as others, but shorter or crouched.
 TEST_F(MotionSheets, Motions) {
-    Picture sheet = sheet_of(Motion::count);
+    std::vector<int> shown;
+    for (int motion = 1; motion <= Motion::last; ++motion)
+        if (motion <= Motion::count || motion >= Motion::crawl_through) shown.push_back(motion);
+    Picture sheet = sheet_of(u32(shown.size()));
     cast({34});
-    for (int motion = 1; motion <= Motion::count; ++motion) {
+    u32 line = 0;
+    for (const int motion : shown) {
         const float last = float(cartridge::motions()[size_t(motion) - 1].last_frame());
         for (const bool behind : {false, true}) {
             for (u32 i = 0; i < figures; ++i) {
@@ -145,8 +150,9 @@ TEST_F(MotionSheets, Motions) {
                 show(characters[i], motion, std::round(2 + (last - 2) * float(i) / (figures - 1)),
                      behind ? Point{-along, 0, 0} : Point{0, 0, along});
             }
-            look(sheet, behind, u32(motion) - 1, behind ? from_behind : from_the_right);
+            look(sheet, behind, line, behind ? from_behind : from_the_right);
         }
+        ++line;
     }
     expect_reference_picture(sheet, "motions.png");
 }

@@ -20,6 +20,8 @@ TEST(Motions, StandingFeetStay) {
         std::vector<Motion::Number> played;
     } cases[]{{"walk", {Motion::walk_right_first, Motion::walk_left_first}},
               {"run", {Motion::run_right_first, Motion::run_left_first}},
+              {"crouched walk", {Motion::crouched_walk_right_first, Motion::crouched_walk_left_first}},
+              {"first step", {Motion::first_step_walking, Motion::walk_right_first, Motion::walk_left_first}},
               {"stairs", {Motion::stairs_right_first, Motion::stairs_left_first}},
               {"stand", {Motion::stand}},
               {"crouch", {Motion::crouch}},

@@ -14,7 +14,7 @@
 #include "game/world/map_tables.hpp"
 #include "game/world/sweeps.hpp"
 #include "game/world/zones.hpp"
-#include "tests/support/stage_play.hpp"
+#include "tests/support/near_view.hpp"
 
 #include <gtest/gtest.h>
 
@@ -89,8 +89,8 @@ TEST(Player, WalksWhereTheStickPoints) {
     } cases[]{
         {"ahead, slowly", walk, 0, 80, 110},
         {"ahead, at a run", run, 0, 300, 340},
-        {"to the left", {.stick_x = -80}, pi / 2, 250, 340},
-        {"to the right", {.stick_x = 80}, -pi / 2, 250, 340},
+        {"to the left", {.stick_x = -80}, pi / 2, 230, 340},
+        {"to the right", {.stick_x = 80}, -pi / 2, 230, 340},
         {"crouched", {.held = pad_z, .stick_y = 80}, 0, 80, 110},
     };
     for (const auto& c : cases) {
@@ -160,6 +160,33 @@ TEST(Player, AnswersAsFastAsTheGameDoes) {
     };
     EXPECT_EQ(steps_to_answer(run), 3) << "the stick counts from its third frame on";
     EXPECT_EQ(steps_to_answer({.held = pad_z}), 1);
+}
+
+/// Her first step may go anywhere: she turns in it as a whole, and no part of her goes round by itself.
+/// KESTRUN_PICTURES=1 shows it.
+TEST(Player, StaysWholeWhicheverWaySheTurns) {
+    constexpr int directions = 8;
+    Play play;
+    play.start(yard);
+    std::optional<GameScreen> screen;
+    if (std::getenv("KESTRUN_PICTURES")) screen.emplace().start();
+    PictureSheet film(24);
+    for (const u16 held : {u16(0), u16(pad_z)}) { // running, and crouched
+        for (int turn = 1; turn < directions; ++turn) {
+            SCOPED_TRACE(testing::Message() << turn << " eighths to the right, holding " << held);
+            *her().position = {5000, 0, 4400};
+            her().flags |= Character::was_put_elsewhere;
+            for (int step = 0; step < 44; ++step) {
+                const float way = step < 20 ? 0 : float(turn) * 2 * pi / directions;
+                play.step(1, {held, s8(80 * std::sin(way)), s8(80 * std::cos(way))});
+                ASSERT_LT(std::abs(hip_turn(her())), 0.15f) << "in step " << step;
+                const float back = her().joints[Bone::head].y - her().joints[Bone::waist].y;
+                ASSERT_GT(back, held ? 20 : 45) << "in step " << step;
+                if (screen && step >= 20) film.add(view_beside(*screen, her(), {-450, 60, 300}));
+            }
+        }
+    }
+    if (screen) save_picture(film.sheet(), "turns.png");
 }
 
 // --- whole walks -----------------------------------------------------------------------------------------------------
@@ -290,13 +317,19 @@ TEST(Player, ReadsTheStickOutsideItsMiddle) {
 TEST(Player, BeginsAWalkByHowFarHeTurns) {
     Play play;
     play.start(yard);
+    // The sample's first steps serve for all turns. Others turn by themselves.
+    const GaitConstants& gaits = *gait_constants;
+    gaits.left_bound_0 = 0.4, gaits.left_bound_1 = 1, gaits.left_bound_2 = 1.6, gaits.left_bound_3 = 2.4;
+    gaits.right_bound_0 = -0.4, gaits.right_bound_1 = -1, gaits.right_bound_2 = -1.6, gaits.right_bound_3 = -2.4;
+    gaits.left_own_1 = 0.5, gaits.left_own_4 = 3, gaits.right_own_2 = 1.5;
     const struct {
         float turn;
         u8 gait;
         bool other_foot;
-    } cases[]{{0, 0, false},   {0.39f, 0, false}, {0.4f, 1, true},   {1, 2, true},
-              {1.6f, 3, true}, {2.4f, 4, true},   {-0.1f, 5, false}, {-0.4f, 6, true},
-              {-1, 7, true},   {-1.6f, 8, true},  {-2.4f, 9, true},  {-3, 9, true}};
+        float own_turn = 0;
+    } cases[]{{0, 0, false},        {0.39f, 0, false},  {0.4f, 1, true, 0.5f}, {1, 2, true},
+              {1.6f, 3, true},      {2.4f, 4, true, 3}, {-0.1f, 5, false},     {-0.4f, 6, true},
+              {-1, 7, true, -1.5f}, {-1.6f, 8, true},   {-2.4f, 9, true},      {-3, 9, true}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.turn);
         her().turn = c.turn;
@@ -305,7 +338,7 @@ TEST(Player, BeginsAWalkByHowFarHeTurns) {
         EXPECT_EQ(her().flags.has(Character::other_foot), c.other_foot);
         EXPECT_EQ(her().flags.has(Character::to_the_left), c.turn >= 0);
         EXPECT_EQ(her().turn_frames, 7);
-        EXPECT_FLOAT_EQ(her().turn_step, c.turn / 7);
+        EXPECT_FLOAT_EQ(her().turn_step, (c.turn - c.own_turn) / 7);
         EXPECT_EQ(her().requested_animation, quick_starts[c.gait]->animations[1]);
     }
 }

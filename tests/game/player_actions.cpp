@@ -1,5 +1,6 @@
 /// What a player does besides walking: aims, fires, reloads, strikes, leans at walls, opens, takes and throws. All of
 /// it by buttons, on the sample's maps.
+#include "cartridge/points.hpp"
 #include "game/camera/camera.hpp"
 #include "game/characters/damage.hpp"
 #include "game/game_state.hpp"
@@ -157,8 +158,13 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
         SCOPED_TRACE(c.name);
         play.start_at(c.map, c.place, c.heading);
         std::vector<s16> states;
+        const auto chest = [] { return Point(her().bones[Bone::chest].axes[1]); }; // which way it looks
+        float farthest_turn = 0;
         const auto step = [&](HeldPad pad) {
+            const Point before = chest();
             play.step(1, pad);
+            const float turn = std::acos(std::clamp(cartridge::dot(before, chest()), -1.0f, 1.0f));
+            farthest_turn = std::max(farthest_turn, turn);
             const s16 state = her().state;
             if (state != PlayerState::stands && (states.empty() || states.back() != state)) states.push_back(state);
         };
@@ -166,6 +172,7 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
             for (u32 i = 0; i < press.steps; ++i) step(press.pad);
         for (int i = 0; i < 200; ++i) step(nothing);
         EXPECT_EQ(states, c.states);
+        EXPECT_LT(farthest_turn, pi / 4) << "he turns about in a frame";
         EXPECT_EQ(her().state, PlayerState::stands);
         const Point before = *her().position;
         play.step(40, {.stick_y = -80});

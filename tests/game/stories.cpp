@@ -170,15 +170,22 @@ TEST(Stories, StrawMenComeAgain) {
 
 TEST(Stories, DeathLeadsBackToTheCheckpoint) {
     StoryPlay play;
-    play.start(5);
-    play.player().health = s8(0); // from now on he dies with every frame
-    play.step(2);
-    EXPECT_EQ(int(pending_track), 8);
-    EXPECT_EQ(loaded_event_archive, common_event_archive);
-    play.step(6 * 30);
-    EXPECT_EQ(current_map, 5);
-    EXPECT_EQ(loaded_event_archive, 5) << "the map has begun anew";
-    EXPECT_EQ(stage_progress->starts_at_checkpoint, 1);
+    for (const HeldPad before : {HeldPad{}, {.stick_y = 80}, {.held = pad_z}, {.held = pad_r}}) {
+        SCOPED_TRACE(testing::Message() << before.held << ' ' << int(before.stick_y));
+        play.start(5);
+        play.step(40, before);
+        play.player().health = s8(0); // from now on he dies with every frame
+        play.step(2);
+        EXPECT_EQ(int(pending_track), 8);
+        EXPECT_EQ(loaded_event_archive, common_event_archive);
+        play.step(73);
+        EXPECT_LT(play.player().joints[Bone::head].y, play.player().position->y + 30) << "he lies on the ground";
+        play.step(4 * 30);
+        EXPECT_EQ(current_map, 5);
+        EXPECT_EQ(loaded_event_archive, 5) << "the map has begun anew";
+        EXPECT_EQ(stage_progress->starts_at_checkpoint, 1);
+        EXPECT_EQ(play.player().health, 100);
+    }
 }
 
 TEST(Stories, TheWayToTheRoofIsOpenWhileTheLiftRests) {
