@@ -22,7 +22,7 @@ inline void expect_reference_picture(const Picture& picture, const std::string& 
     constexpr double most_others = 0.0005; // share of the pixels that may differ more, along edges
 
     const std::string reference = source_path("tests/") + folder + "/pictures/" + name;
-    if (std::getenv("KESTRUN_ACCEPT")) ASSERT_NO_FATAL_FAILURE(save_picture(picture, reference));
+    if (std::getenv("KESTRUN_ACCEPT")) save_picture(picture, reference);
 
     ASSERT_EQ(std::system(("convert '" + reference + "' -depth 8 rgba:reference.rgba").c_str()), 0) << reference;
     Picture expected = picture;
