@@ -248,9 +248,9 @@ void damage_opponent(const Flight& flight, const Character& opponent) {
         const bool tougher =
             opponent.kind == CharacterKind::first_opponent || opponent.kind == CharacterKind::cloaked_opponent;
         opponent.phase |= was_hit;
-        opponent.health = !tougher      ? s8(lessened)
-                          : damage == 8 ? s8(16)
-                                        : to_s8(damage * hit_constants->opponents_share);
+        opponent.health = !tougher        ? s8(lessened)
+                          : lessened == 8 ? s8(16)
+                                          : to_s8(lessened * hit_constants->opponents_share);
     }
     const Point place = *opponent.position;
     if (opponent.kind == CharacterKind::wandering_opponent) sound_kind_request(enemy_low_cry, place.x, place.z, 0);

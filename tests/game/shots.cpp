@@ -128,6 +128,25 @@ TEST_F(Shots, HurtAsMuchAsTheirWeapon) {
     }
 }
 
+TEST_F(Shots, HurtOpponentsByTheirKind) {
+    TextMap map{"#############", "#s.....o....#", "#############"};
+    map.load();
+    const auto shooter = armed(player_role, map.at('s')), opponent = armed(enemy_role, map.at('o'));
+    record(opponent).role = s16(Character::opponent);
+    const struct { u8 damage, plain, tougher; } cases[]{{4, 4, 2}, {8, 8, 16}, {10, 4, 2}, {40, 5, 3}};
+    for (const auto& c : cases) {
+        shot_damages[Weapon::hand_gun] = c.damage;
+        for (const auto& [kind, expected] : {std::pair<s32, u8>{CharacterKind::cloaked_opponent, c.tougher},
+                                             {CharacterKind::first_opponent, c.tougher},
+                                             {CharacterKind::burning_opponent, c.plain}}) {
+            record(opponent).kind = u8(kind);
+            record(opponent).health = s8(100);
+            fire(shooter);
+            EXPECT_EQ(record(opponent).health, expected) << int(c.damage) << ", kind " << kind;
+        }
+    }
+}
+
 TEST_F(Shots, OnlyMeetWhatIsInTheAreasInPlay) {
     TextMap map{"##########", "#s..e....#", "##########"};
     map.plan.area({.name = "next door", .ceiling = 1000});
