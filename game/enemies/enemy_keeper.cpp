@@ -65,9 +65,9 @@ void spawn_map_entry_characters(u16 value, u32 filter) {
 void map_entries_disable(s32 filter, s32 value) {
     for_each_saved([&](s32, const SavedCharacter& saved) {
         const CharacterPlacement& placement = character_placements[saved.placement];
-        const bool is_meant = filter == whole_class  ? placement.call_class == value
-                              : filter == whole_area ? saved.area == value
-                                                     : saved.area != SavedCharacter::never_stored;
+        const bool is_meant = (filter == whole_class && placement.call_class == value) ||
+                              (filter == whole_area && saved.area == value) ||
+                              (filter == all_of_any_area && saved.area != SavedCharacter::never_stored);
         if (saved.health <= 0 || !is_meant) return;
         placement.traits |= CharacterPlacement::disabled;
         saved.health = s8(0);

@@ -82,7 +82,9 @@ void end_wait_unless(bool started, EventWait kind, s32 id) {
 void place_actor(Operands o) {
     begin_wait(EventWait::character_placed, o[0]);
     const float heading = heading_unit->radians(o[5]);
-    end_wait_unless(actors_play() && event_character_place(o[0], o.byte(1), o.real(2), o.real(3), o.real(4), heading,
+    // Where play goes on, nobody new would take his place, but who is there stands in another one at once.
+    const bool can_be_placed = actors_play() || (event_camera_on && event_character_slot_get(o[0]) >= 0);
+    end_wait_unless(can_be_placed && event_character_place(o[0], o.byte(1), o.real(2), o.real(3), o.real(4), heading,
                                                            o.byte(6), o.half(7)),
                     EventWait::character_placed, o[0]);
 }

@@ -40,7 +40,7 @@ s32 event_counter1_get();
 GUEST_ROUTINE(0x80099164, event_counter1_get);
 
 /// What doors and props are told, by the number that scripts have for it.
-inline constexpr GlobalArray<0x8010E150, s32, 8> door_messages;
+inline constexpr GlobalArray<0x8010E150, s32, 194> door_messages;
 
 // Angles.
 inline constexpr Global<0x80119570, AngleUnit> heading_unit;

@@ -62,8 +62,8 @@ void event_archive_load(u8 archive) {
     ended_script = -1;
     event_flags.clear(script_has_run);
     if (size >= sizeof(EventArchive) && size <= event_archive_room) return look_for_faults(archive, size);
-    report_cartridge_fault("the scripts of map %u are missing or damaged; nothing happens there by itself", archive);
-    loaded_event_archive = no_event_archive;
+    report_cartridge_fault("the scripts of map %u are missing or damaged; none runs there", archive);
+    fill_memory(event_archive.value().address, 0, sizeof(EventArchive)); // its floors call enemies all the same
 }
 
 void event_system_init() {

@@ -5,6 +5,7 @@
 #include "game/graphics/frame.hpp"
 #include "game/menus/dialog.hpp"
 #include "game/system/archives.hpp"
+#include "game/system/cartridge_faults.hpp"
 #include "game/text/decimal_text.hpp"
 #include "game/text/strings.hpp"
 #include "game/two_d/message_window.hpp"
@@ -21,9 +22,12 @@ Ptr<u8> find_page(u8 entry, s32 page) {
         const u32 size = rom_archive_read_entry(Ptr<u8>(text_entry.address), text_pages, entry);
         loaded_text_entry = size != 0 && size <= text_entry_room ? entry : u8(255);
     }
-    if (loaded_text_entry != entry || page < 0 || page >= text_entry->page_count) return null;
-    const u32 place = Ptr<u16>(text_entry.address)[page + 1];
-    return place < text_entry_room ? Ptr<u8>(text_entry.address + place) : Ptr<u8>();
+    if (loaded_text_entry == entry && page >= 0 && page < text_entry->page_count) {
+        const u32 place = Ptr<u16>(text_entry.address)[page + 1];
+        if (place < text_entry_room) return Ptr<u8>(text_entry.address + place);
+    }
+    report_cartridge_fault("page %d of the texts %u is missing and isn't shown", page, entry);
+    return null;
 }
 
 char upper(char c) { return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c; }

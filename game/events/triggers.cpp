@@ -78,10 +78,10 @@ void step_timers() {
 }
 
 bool scene_may_be_skipped() {
-    if (running_script_index == -1 || scene_is_skipped) return false;
+    if (running_script_index == -1) return false;
     const u16 flags = running_script->flags;
     if (flags & EventScript::always_skippable) return true;
-    if (flags & EventScript::unskippable) return false;
+    if (scene_is_skipped || flags & EventScript::unskippable) return false;
     switch (EventWait(script_holder->kind.value())) {
     case EventWait::character_moved:
     case EventWait::text_gone:

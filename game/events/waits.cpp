@@ -47,6 +47,7 @@ void make_room() {
 void hold_script(u8 kind, u64 value) {
     release_script();
     script_holder->kind = kind;
+    script_holder->frames = 0u;
     script_holder->value = value;
 }
 
@@ -75,6 +76,7 @@ bool event_wait_complete(EventWait kind, u16 id) {
                                ? holder.value == id
                                : holder.kind == u8(kind) && (takes_any(kind) || holder.value == value);
     if (ends_hold) release_script();
+    else if (goes_on) holder.frames = 0u;
     return goes_on;
 }
 
@@ -82,7 +84,7 @@ void event_wait_drop_moves(s32 id, bool his_own) {
     const u8 whose = his_own ? u8(id) : u8(scene_id_of_player);
     for (s32 i = 0; i < event_wait_count;) {
         const EventWaitEntry& entry = event_waits[u32(i)];
-        const bool moves = is_motion(entry) || entry.kind == u8(EventWait::path_walked);
+        const bool moves = is_motion(entry) || (his_own && entry.kind == u8(EventWait::path_walked));
         if (moves && entry.id == whose) remove(i);
         else ++i;
     }
@@ -107,6 +109,11 @@ static bool is_there(u8 id) {
     if (id == scene_id_of_player) return bool(player_records[0]);
     return game_mode_bits.has(in_play) ? bool(event_find_active_character(id)) : find_character_slot(id) >= 0;
 }
+/// Ways in scenes end by themselves, however long they are.
+static bool is_on_his_way(u8 id) {
+    const Ptr<Character> actor = game_mode_bits.has(in_play) ? null : find_actor(id);
+    return actor && actor->scene_action == SceneAction::walks;
+}
 /// Whether what holds the script can still end.
 static bool holder_may_end() {
     constexpr u32 second = 30, minute = 60 * second; // for somebody who can't get where he should
@@ -115,7 +122,7 @@ static bool holder_may_end() {
     switch (EventWait(script_holder->kind.value())) {
     case EventWait::character_placed:
     case EventWait::character_moved:
-    case EventWait::character_gone: return is_there(id) && frames < minute;
+    case EventWait::character_gone: return is_there(id) && (frames < minute || is_on_his_way(id));
     case EventWait::text_gone: return drawing_enabled && text_page_is_shown(); // it fades as it is drawn
     case EventWait::fade_over: return drawing_enabled;
     case EventWait::view_ready:

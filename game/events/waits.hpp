@@ -13,7 +13,7 @@ union EventWaitEntry {
     enum : u8 { nothing = 255, next_trigger = 254 }; // besides the kinds of EventWait
     u8 bytes[16];
     Field<0x0, u8> kind;
-    Field<0x4, u32> frames; // that it has held the script
+    Field<0x4, u32> frames; // that it has held the script without a step forward
     Field<0x8, u64> value;  // of motions: the turn, the animation and the character's id, from the top down
     Field<0xF, u8> id;
 };

@@ -193,6 +193,21 @@ TEST_F(Scene, FiguresMakeTheirMotionsAfterTheWalk) {
     EXPECT_FALSE(event_wait_find(EventWait::character_moved, odo_there));
 }
 
+TEST_F(Scene, WaitsForTheLongestWay) {
+    begin();
+    const Character& actor = place(odo_there, 5000, 4500);
+    begin_wait(EventWait::path_walked, odo_there, Holds::nothing);
+    ASSERT_TRUE(event_character_path_start(odo_there, -1, 0, 5000, 4700, 0));
+    hold_script(u8(EventWait::character_moved), odo_there);
+    script_holder->frames = 5000u;
+    play.step(20);
+    event_wait_check_holder();
+    EXPECT_EQ(actor.scene_action, SceneAction::walks);
+    EXPECT_TRUE(script_is_held());
+    play.step(300);
+    EXPECT_FALSE(script_is_held());
+}
+
 TEST_F(Scene, EndsWithActorsGoneAndThePlayerAsBefore) {
     const Character& player = play.player();
     player.weapon = u8(Weapon::repeater);

@@ -1,10 +1,12 @@
 #include "game/events/scripts.hpp"
 
 #include "cartridge/scripts/command_forms.hpp"
+#include "game/enemies/enemy_keeper.hpp"
 #include "game/events/commands.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/events/triggers.hpp"
 #include "game/player/creation.hpp"
+#include "game/scenes/actors.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/world/zones.hpp"
@@ -131,6 +133,42 @@ TEST(Scripts, CheckpointsBringTheirScriptBack) {
     EXPECT_FALSE(event_script_done_test(1)) << "or what follows the checkpoint would never come";
 }
 
+TEST(Scripts, SkippableOnesAreSkippedAgain) {
+    StoryPlay play;
+    play.start(0);
+    play.tell("script s skippable\n when minutes 0\n scene begins\n wait 20s\n choose skipping\n case 1\n"
+              "  wait 20s\n end\n scene ends\n");
+    for (const u32 steps : {30, 90}) {
+        play.step(steps);
+        play.step(1, {.held = pad_start});
+    }
+    EXPECT_TRUE(play.ends_within(60));
+}
+
+TEST(Scripts, PlaceThePlayerWhilePlayGoesOn) {
+    StoryPlay play;
+    play.start(5);
+    const Point start = *play.player().position;
+    const s32 aside = s32(start.x) + 100;
+    play.tell("script s\n when minutes 0\n scene player_acts\n place wren wren " + std::to_string(aside) + " 0 " +
+              std::to_string(s32(start.z)) + " 0 none here\n wait 1s\n scene ends\n");
+    play.step(20);
+    EXPECT_NEAR(play.player().position->x, aside, 5);
+    EXPECT_TRUE(play.ends_within(60));
+}
+
+/// Floors call enemies without any script.
+TEST(Scripts, MapsWithoutScriptsHaveTheirTriggers) {
+    StoryPlay play;
+    play.start(5);
+    event_archive_load(100);
+    const Local<s16> called;
+    const Local<u32> value;
+    EXPECT_EQ(event_trigger_lookup(EventTrigger::frame_began, 0), -1);
+    event_trigger(EventTrigger{EventCondition::called}, 1);
+    EXPECT_TRUE(keyed_list_take(called_enemies, 0, called, 1, value));
+}
+
 // --- waits -----------------------------------------------------------------------------------------------------------
 
 TEST(EventWaits, EndAsTheirKindHasIt) {
@@ -174,6 +212,30 @@ TEST(EventWaits, QueueTheMotionsOfEachFigure) {
     EXPECT_FALSE(event_wait_complete(EventWait::character_moved, 5));
     EXPECT_FALSE(script_is_held());
     EXPECT_TRUE(event_wait_find(EventWait::character_moved, 6));
+}
+
+TEST(EventWaits, AreGivenUpWhenNothingHappens) {
+    constexpr u32 longest = 1800;
+    StoryPlay play;
+    play.start(5);
+    event_waits_clear();
+    no_event_wait->frames = ~0u; // cartridges may have anything there
+    begin_wait(EventWait::character_moved, scene_id_of_player);
+    for (u32 frame = 0; frame < longest; ++frame) event_wait_check_holder();
+    EXPECT_TRUE(script_is_held());
+    event_wait_check_holder();
+    EXPECT_FALSE(script_is_held());
+}
+
+TEST(EventWaits, RememberThePlayersWayFromScriptToScript) {
+    StoryPlay play;
+    play.start(5);
+    event_waits_clear();
+    begin_wait(EventWait::path_walked, scene_id_of_player, Holds::nothing);
+    event_system_reset(); // as the next script does
+    EXPECT_TRUE(event_wait_find(EventWait::character_moved, scene_id_of_player));
+    event_wait_drop_moves(scene_id_of_player, true);
+    EXPECT_FALSE(event_wait_find(EventWait::character_moved, scene_id_of_player)) << "he has left";
 }
 
 TEST(EventWaits, ForgetTheOldestWhenThereAreTooMany) {
