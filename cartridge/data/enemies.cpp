@@ -16,6 +16,7 @@
 #include "game/enemies/enemy_ways.hpp"
 #include "game/enemies/opponent_attacks.hpp"
 #include "game/enemies/opponent_phases.hpp"
+#include "game/enemies/opponent_senses.hpp"
 #include "game/enemies/opponent_states.hpp"
 #include "game/enemies/saved_enemies.hpp"
 
@@ -34,6 +35,10 @@ using enum Motion::Number;
 void put_pair(const auto& pair, double left, double right) {
     pair[0] = left;
     pair[1] = right;
+}
+void put_steps(const StepBounds& bounds, double largest) {
+    bounds.left = largest;
+    bounds.right = -largest;
 }
 void put_bounds(const AngleBounds& bounds) {
     bounds.highest = pi;
@@ -160,8 +165,10 @@ void senses() {
 
 void seen_by_player() {
     const EnemyUpdateConstants& constants = *enemy_update_constants;
-    constants.half_angle = pi / 360;
-    constants.half_height = 120;
+    for (const ViewScale* view : {&*constants.view, &*view_of_opponents}) {
+        view->half_angle = pi / 360;
+        view->half_height = 120;
+    }
     constants.near = 600;
     constants.far = 1500;
     put_bounds(*constants.view_bounds);
@@ -199,6 +206,9 @@ void turns() {
     first_step_turns->large_right = -pi / 2;
     put_pair(faced_edge, pi / 4, pi / 4);
     edge_turn_share = 0.25;
+    goal_turn_frames = 6;
+    put_steps(*aim_yaw_bounds, pi / 36);
+    put_steps(*aim_pitch_bounds, pi / 45);
     frames_without_aim = 2;
     side_step_aim_frames = 8;
     look_turn = 2 * pi / 3;
@@ -231,6 +241,14 @@ void ways() {
 }
 
 void walls_and_cover() {
+    constexpr double ten_degrees = pi / 18;
+    for (const AlongWall* turns : {&*along_wall_in_way, &*along_his_wall}) {
+        turns->half_turn = pi;
+        put_pair(turns->at_once, ten_degrees, ten_degrees);
+        put_steps(*turns->bounds, ten_degrees);
+    }
+    put_steps(*approach_bounds, ten_degrees);
+    put_steps(*way_to_goal_bounds, ten_degrees);
     put_pair(near_wall_ends, 100, 100);
     for (const WallSideBounds* bounds : {&*side_of_wall_at_ease, &*side_of_wall_on_way}) {
         bounds->taken_off = bounds->added = pi;
@@ -417,6 +435,12 @@ void opponents_choices() {
 }
 
 void opponents_moves() {
+    const OpponentTurns& turns = *opponent_turns;
+    turns.left = turns.double_left = turns.right = turns.double_right = pi;
+    turns.least_right = -pi;
+    turns.far_left = pi / 2;
+    turns.far_right = -pi / 2;
+
     least_shooting_distance = 50;
     put_arc(*firing_arc, pi / 4);
     comes_nearer_from = 600;

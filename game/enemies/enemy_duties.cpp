@@ -197,7 +197,7 @@ void approach_target_handler(Ptr<Character> at) {
     case 1:
         if (link_segment_check(at) != WallInWay::none) return;
         if (!enemy.flags.has(Character::touches_wall) && !link_segment_test(at))
-            turn_while_walking(enemy, turn_to_face(enemy, goal));
+            turn_while_walking(enemy, turn_to_face(enemy, goal), *approach_bounds);
         character_select_animation(at);
     }
 }
@@ -210,7 +210,7 @@ void pursue_player_handler(Ptr<Character> at) {
         enemy.runs = u8(1);
         enemy.curve = s16(0);
         character_goal_set(at, player.x, player.z);
-        // His first step carries him; the curve begins where it ends.
+        // His first step carries him; the curve begins where it ends. Without it, who looks away would run backwards.
         character_select_move_animation(at);
         enemy.flags.clear(Character::keeps_motion);
         enemy.phase = u8(3);

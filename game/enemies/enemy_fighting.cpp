@@ -62,19 +62,6 @@ void aim_beside_player(const Character& enemy, double aside, double up) {
 
 } // namespace
 
-void enemy_aim_returns(const Character& enemy) {
-    switch (enemy.state) {
-    case EnemyState::aims:
-    case EnemyState::fires:
-    case EnemyState::waits_between_bursts: // as these two do it by themselves
-    case EnemyState::waits_behind_cover:
-    case EnemyState::aims_from_cover:
-    case EnemyState::kneels_and_fires: return;
-    }
-    step_back(enemy.aim_yaw, enemy.aim_yaw_return);
-    step_back(enemy.aim_pitch, enemy.aim_pitch_return);
-}
-
 // --- aiming and firing -----------------------------------------------------------------------------------------------
 
 void look_round_handler(Ptr<Character> at) {

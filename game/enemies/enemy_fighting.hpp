@@ -40,9 +40,6 @@ GUEST_ROUTINE(0x8003326C, character_state_stand_and_fire);
 void character_state_target_route_point(Ptr<Character> enemy); // fires at his route's first point
 GUEST_ROUTINE(0x80033540, character_state_target_route_point);
 
-/// Whatever else he does, his aim goes back to straight ahead meanwhile, as `aim_return_start` has begun it.
-void enemy_aim_returns(const Character& enemy);
-
 // --- data ------------------------------------------------------------------------------------------------------------
 
 /// By how much a shot turns his aim, so that a burst follows a player who walks. Enemies with odd numbers and those

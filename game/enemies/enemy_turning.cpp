@@ -10,8 +10,6 @@
 #include "game/math/bearings.hpp"
 #include "game/math/matrix.hpp"
 
-#include <algorithm>
-
 namespace game {
 
 Point place_around(Point foot, float heading, Point offset) {
@@ -25,10 +23,10 @@ float turn_to_face(const Character& enemy, Point place) {
     return wrapped_angle(atan2_f32(place.x - enemy.position->x, place.z - enemy.position->z) - enemy.heading);
 }
 
-void turn_while_walking(const Character& enemy, float turn) {
-    constexpr float fastest = 0.174533f;
+void turn_while_walking(const Character& enemy, float turn, const StepBounds& bounds) {
+    constexpr float ten_degrees = 0.174533f;
     enemy.old_heading = enemy.heading.value();
-    enemy.turn = std::clamp(turn, -fastest, fastest);
+    enemy.turn = bounds.step(turn, ten_degrees);
     enemy.heading = enemy.old_heading + enemy.turn;
 }
 
@@ -41,7 +39,8 @@ void character_goal_set(Ptr<Character> enemy, float x, float z) {
 
 float aim_at_point(Ptr<Character> enemy, float x, float z) {
     character_goal_set(enemy, x, z);
-    timed_turn_start(*enemy, turn_to_face(*enemy, {x, 0, z}), 6);
+    enemy->turn_frames = u8(6);
+    enemy->turn_step = float(turn_to_face(*enemy, {x, 0, z}) / goal_turn_frames);
     return enemy->turn_step;
 }
 
@@ -132,15 +131,15 @@ bool character_edge_query(Ptr<Character> at) {
 // --- aiming ----------------------------------------------------------------------------------------------------------
 
 void character_aim_step_toward_player(Ptr<Character> at) {
-    constexpr float fastest_turn = 0.087266f, fastest_pitch = 0.069813f;
+    constexpr float largest_turn = 0.087266f, largest_pitch = 0.069813f;
     const Character& enemy = *at;
     const Point from = *enemy.hip, to = *player_of_enemies().hip;
     const float x = to.x - from.x, y = to.y - from.y, z = to.z - from.z;
 
     const float turn = wrapped_angle(atan2_f32(x, z) - (enemy.heading + enemy.aim_yaw));
     const float pitch = -atan2_f32(y, std::sqrt(x * x + z * z)) - enemy.aim_pitch;
-    enemy.aim_yaw_step = std::clamp(turn, -fastest_turn, fastest_turn);
-    enemy.aim_pitch_step = std::clamp(pitch, -fastest_pitch, fastest_pitch);
+    enemy.aim_yaw_step = aim_yaw_bounds->step(turn, largest_turn);
+    enemy.aim_pitch_step = aim_pitch_bounds->step(pitch, largest_pitch);
     enemy.heading += enemy.aim_yaw_step.value();
     aim_turn_constants->limits->wrap_heading(enemy);
     enemy.aim_pitch += enemy.aim_pitch_step.value();

@@ -13,8 +13,18 @@ Point place_around(Point foot, float heading, Point offset);
 /// By how much he would have to turn to face a place.
 float turn_to_face(const Character& enemy, Point place);
 
+/// Turns beyond these bounds take more than one step.
+union StepBounds {
+    u8 bytes[16];
+    Field<0x00, double> left;
+    Field<0x08, double> right; // negative
+
+    float step(float turn, float largest) const { return turn > left ? largest : turn < right ? -largest : turn; }
+};
+static_assert(fits(&StepBounds::left, &StepBounds::right));
+
 /// In a frame nobody who walks turns by more than ten degrees.
-void turn_while_walking(const Character& enemy, float turn);
+void turn_while_walking(const Character& enemy, float turn, const StepBounds& bounds);
 
 // --- goals -----------------------------------------------------------------------------------------------------------
 
@@ -79,6 +89,9 @@ inline constexpr GlobalArray<0x80115AE0, double, 2> turns_back_home;
 
 inline constexpr GlobalArray<0x8011B2E0, double, 2> faced_edge;   // how far aside it may be, left and right
 inline constexpr Global<0x8011B2F0, double> edge_turn_share;      // in each of four frames
+inline constexpr Global<0x80115BD0, double> goal_turn_frames;     // of a turn to a point
+inline constexpr Global<0x8011B2B0, StepBounds> aim_yaw_bounds;   // as his aim follows the player
+inline constexpr Global<0x8011B2C0, StepBounds> aim_pitch_bounds; // the same
 inline constexpr Global<0x8011B338, double> frames_without_aim;   // of an animation of aiming
 inline constexpr Global<0x8011B3C8, double> side_step_aim_frames; // in which the weapon goes back
 

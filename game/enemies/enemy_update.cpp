@@ -131,7 +131,7 @@ void spawn_character_attachments(Ptr<ObjectSlot> slot) {
 }
 
 void character_set_class_value(Ptr<Character> enemy) {
-    constexpr u8 rounds[]{8, 30, 8, 0, 20, 17};
+    constexpr u8 rounds[]{8, 30, 8, 8, 20, 17};
     enemy->hand_gun_rounds = enemy->weapon < std::size(rounds) ? rounds[enemy->weapon] : u8(0);
 }
 
@@ -160,8 +160,7 @@ void enemy_debug_text(VariableArguments) {}
 
 // --- how he and the player see each other ----------------------------------------------------------------------------
 
-void find_in_view(const Character& enemy, float reach) {
-    const EnemyUpdateConstants& constants = *enemy_update_constants;
+void find_in_view(const Character& enemy, float reach, const ViewScale& view) {
     const Camera& camera = *cameras[0];
     const Point foot = *enemy.position;
     copy(current_matrix, camera.matrix);
@@ -169,8 +168,8 @@ void find_in_view(const Character& enemy, float reach) {
     enemy.view_distances[0] = distance_between(foot, *camera.position);
     enemy.view_bearings[0] = atan2_f32(from_camera.x, from_camera.z);
 
-    const float angle = float(constants.half_angle * player_view_angle);
-    const float scale = float(constants.half_height * cos_f32(angle) / sin_f32(angle));
+    const float angle = float(view.half_angle * player_view_angle);
+    const float scale = float(view.half_height * cos_f32(angle) / sin_f32(angle));
     matrix_rotate_x(camera.pitch);
     const Point hip = matrix_local_point(*enemy.hip);
     if (hip.z != 0) {
@@ -178,10 +177,10 @@ void find_in_view(const Character& enemy, float reach) {
         enemy.aim_screen_y = -(hip.y * scale / hip.z);
     }
 
-    const bool in_areas = enemy.area == player_of_enemies().area || enemy.area == current_areas[0].second;
-    if (in_areas && object_in_view_test(enemy.position, reach)) enemy.flags.clear(Character::out_of_view);
+    if (object_in_view_test(enemy.position, reach)) enemy.flags.clear(Character::out_of_view);
     else enemy.flags |= Character::out_of_view;
 
+    const EnemyUpdateConstants& constants = *enemy_update_constants;
     const float distance = enemy.view_distances[0];
     character_show_detail(enemy, event_camera_on             ? 2
                                  : distance < constants.near ? 1
@@ -300,7 +299,9 @@ void ai_character_frame(Ptr<ObjectSlot> slot) {
         character_setup_model_set(at);
     }
     constexpr float reach = 35;
-    find_in_view(enemy, reach);
+    find_in_view(enemy, reach, *enemy_update_constants->view);
+    if (enemy.area != player_of_enemies().area && enemy.area != current_areas[0].second)
+        enemy.flags |= Character::out_of_view;
     find_player(enemy);
     if (leaves(enemy)) return enter(enemy, EnemyState::goes);
 
@@ -315,7 +316,6 @@ void ai_character_frame(Ptr<ObjectSlot> slot) {
         return;
     }
     count_down(enemy);
-    enemy_aim_returns(enemy);
     enemy_state_step(at);
     if (enemy.slot && enemy.health > 0) look_about(enemy);
     enemy.notices.clear(Character::in_line_of_fire);

@@ -39,8 +39,16 @@ GUEST_ROUTINE(0x8002C300, enemy_debug_text);
 
 // --- what opponents have as well -------------------------------------------------------------------------------------
 
+/// How the picture shows what is in view.
+union ViewScale {
+    u8 bytes[16];
+    Field<0x00, double> half_angle;  // radians per degree of the view angle
+    Field<0x08, double> half_height; // of the screen
+};
+static_assert(fits(&ViewScale::half_angle, &ViewScale::half_height));
+
 /// How the player sees him, who reaches so far to all sides: where on the screen, how far away, and in how much detail.
-void find_in_view(const Character& enemy, float reach);
+void find_in_view(const Character& enemy, float reach, const ViewScale& view);
 /// Where the player is, as he sees it.
 void find_player(const Character& enemy);
 /// Gives a new figure its box, and puts it where the character stands.
@@ -48,16 +56,15 @@ void stand_in_box(const Character& enemy, Point size);
 
 union EnemyUpdateConstants {
     u8 bytes[80];
-    Field<0x00, double> half_angle;  // radians per degree of the view angle
-    Field<0x08, double> half_height; // of the screen
-    Field<0x10, double> near;        // up to there the figure has its finest models
-    Field<0x18, double> far;         // from there on its plainest
+    Inner<0x00, ViewScale> view;
+    Field<0x10, double> near; // up to there the figure has its finest models
+    Field<0x18, double> far;  // from there on its plainest
     Inner<0x20, AngleBounds> view_bounds;
     Field<0x40, double> below_head; // of the player, when they look at him
     Field<0x48, double> above_head; // that the box reaches
 };
-static_assert(fits(&EnemyUpdateConstants::half_angle, &EnemyUpdateConstants::half_height, &EnemyUpdateConstants::near,
-                   &EnemyUpdateConstants::far, &EnemyUpdateConstants::view_bounds, &EnemyUpdateConstants::below_head,
+static_assert(fits(&EnemyUpdateConstants::view, &EnemyUpdateConstants::near, &EnemyUpdateConstants::far,
+                   &EnemyUpdateConstants::view_bounds, &EnemyUpdateConstants::below_head,
                    &EnemyUpdateConstants::above_head));
 inline constexpr Global<0x80116080, EnemyUpdateConstants> enemy_update_constants;
 

@@ -3,13 +3,11 @@
 #include "game/enemies/enemy_animations.hpp"
 #include "game/enemies/enemy_senses.hpp"
 #include "game/enemies/enemy_states.hpp"
-#include "game/enemies/enemy_turning.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
 #include "game/world/sight.hpp"
 
 #include <algorithm>
-#include <numbers>
 
 namespace game {
 namespace {
@@ -20,9 +18,9 @@ template <class Bounds> bool is_within(float angle, const Bounds& left_and_right
 }
 
 /// He goes with the wall on the side on which he has met it.
-float heading_along(const WallBeside& wall) {
+float heading_along(const WallBeside& wall, const AlongWall& constants) {
     const float heading = atan2_f32(wall.to.x - wall.from.x, wall.to.z - wall.from.z);
-    return wall.bearing < 0 ? heading : float(heading - std::numbers::pi);
+    return wall.bearing < 0 ? heading : float(heading - constants.half_turn);
 }
 
 Point wall_end(const Character& enemy, s32 end) { return {enemy.wall_ends[end].x, 0, enemy.wall_ends[end].z}; }
@@ -34,9 +32,10 @@ bool is_his_wall(const Character& enemy, const WallBeside& wall) {
 }
 
 /// Turns to where the wall leads, and is exact in the end.
-void turn_along_wall(const Character& enemy) {
-    turn_while_walking(enemy, wrapped_angle(enemy.slide_heading - enemy.heading));
-    if (std::abs(wrapped_angle(enemy.slide_heading - enemy.heading)) < 1e-4f)
+void turn_along_wall(const Character& enemy, const AlongWall& constants) {
+    const float turn = wrapped_angle(enemy.slide_heading - enemy.heading);
+    turn_while_walking(enemy, turn, *constants.bounds);
+    if (std::abs(turn) <= (turn >= 0 ? constants.at_once[0] : constants.at_once[1]))
         enemy.heading = enemy.slide_heading.value();
 }
 
@@ -83,8 +82,8 @@ WallInWay link_segment_check(Ptr<Character> at) {
         return WallInWay::is_somebody;
     }
     keep_wall(enemy, wall);
-    enemy.slide_heading = heading_along(wall);
-    turn_along_wall(enemy);
+    enemy.slide_heading = heading_along(wall, *along_wall_in_way);
+    turn_along_wall(enemy, *along_wall_in_way);
     enter(enemy, EnemyState::pursues_along_walls);
     return WallInWay::is_followed;
 }
@@ -103,7 +102,7 @@ void follow_links_step(Ptr<Character> at) {
 
     if (!enemy.flags.has(Character::touches_wall) && !link_segment_test(at)) {
         enemy.wall_count = u8(0);
-        turn_while_walking(enemy, turn_to_face(enemy, goal));
+        turn_while_walking(enemy, turn_to_face(enemy, goal), *way_to_goal_bounds);
         return character_select_animation(at);
     }
     const WallBeside wall = wall_beside(enemy);
@@ -126,7 +125,7 @@ void character_set_segment_heading(Ptr<Character> enemy, float from_x, float fro
     if (count == 0) return;
     const WallBeside wall{WallBeside::of_map, {from_x, 0, from_z}, {to_x, 0, to_z}, floor, top, bearing, count, null};
     keep_wall(*enemy, wall);
-    enemy->slide_heading = heading_along(wall);
+    enemy->slide_heading = heading_along(wall, *along_his_wall);
 }
 
 namespace {
@@ -181,7 +180,7 @@ void character_segment_step(Ptr<Character> at, float from_x, float from_z, float
     if (count == 0) return;
     const Character& enemy = *at;
     keep_wall(enemy, {WallBeside::of_map, {from_x, 0, from_z}, {to_x, 0, to_z}, floor, top, bearing, count, null});
-    turn_along_wall(enemy);
+    turn_along_wall(enemy, *along_his_wall);
     if (finds_cover(enemy)) take_cover(enemy, bearing);
     if (!finds_parapet(enemy)) return;
     enemy.notices |= Character::will_fire_burst;

@@ -3,11 +3,27 @@
 #pragma once
 
 #include "game/characters/wall_beside.hpp"
+#include "game/enemies/enemy_turning.hpp"
 
 namespace game {
 
 /// Makes a wall the one that he is at.
 void keep_wall(const Character& enemy, const WallBeside& wall);
+
+/// How he turns to go along a wall. What lies between only keeps angles near 0.
+union AlongWall {
+    u8 bytes[72];
+    Field<0x00, double> half_turn;  // off the direction of a wall that he sees on his left
+    Array<0x28, double, 2> at_once; // turns up to these, left and right
+    Inner<0x38, StepBounds> bounds;
+};
+static_assert(fits(&AlongWall::half_turn, &AlongWall::at_once, &AlongWall::bounds));
+inline constexpr Global<0x80115B08, AlongWall> along_wall_in_way;
+inline constexpr Global<0x80115D10, AlongWall> along_his_wall;
+
+// Whoever goes straight to his goal.
+inline constexpr Global<0x80115C08, StepBounds> approach_bounds;
+inline constexpr Global<0x80115E18, StepBounds> way_to_goal_bounds;
 
 /// Where a wall is, as he sees it.
 enum WallSide : s32 { wall_behind = 0, wall_on_left = 1, wall_on_right = 2, wall_ahead = 3 };

@@ -196,7 +196,8 @@ void pursuit_curve_step(Ptr<Character> at) {
         enemy.curve_share = 0.0f;
     }
     const Point way = step_to_curve(enemy);
-    if (way.x != 0 || way.z != 0) turn_while_walking(enemy, wrapped_angle(atan2_f32(way.x, way.z) - enemy.heading));
+    if (way.x != 0 || way.z != 0)
+        turn_while_walking(enemy, wrapped_angle(atan2_f32(way.x, way.z) - enemy.heading), *along_wall_in_way->bounds);
     character_select_animation(at);
 }
 

@@ -69,7 +69,7 @@ void ai_throw_lob(Ptr<Character> at) {
     float pitch = 0.31415927f;
     double speed;
     if (opponent.kind == CharacterKind::bombing_opponent) {
-        const double way = std::min(distance, constants.farthest.value());
+        const double way = distance > constants.farthest ? 1500 : distance;
         speed = constants.least + way / (constants.divisor + float(way / constants.growth));
     } else {
         const bool is_first = opponent.kind == CharacterKind::first_opponent;

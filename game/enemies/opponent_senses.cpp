@@ -1,7 +1,6 @@
 #include "game/enemies/opponent_senses.hpp"
 
 #include "game/camera/camera.hpp"
-#include "game/enemies/enemy_update.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
 #include "game/system/pad_input.hpp"
@@ -17,7 +16,7 @@
 namespace game {
 
 void ai_view_and_steer(Ptr<Character> at) {
-    find_in_view(*at, body_reach(*at->body));
+    find_in_view(*at, body_reach(*at->body), *view_of_opponents);
     const Restore sight(sight_may_end_at_wall, 1);
     const Ptr<Vector> eye = cameras[0]->position;
     if (line_of_sight_test(at->slot, pointer_to(at->joints[Bone::head]), eye) == sight_free)
@@ -119,10 +118,14 @@ s32 ai_attack_permitted(Ptr<Character> opponent) {
 }
 
 void ai_turn_toward(Ptr<Character> opponent, float angle, u32 fast) {
-    constexpr double quarter_turn = std::numbers::pi / 2;
-    const double step = std::numbers::pi * (fast ? 0.06f : 0.02f);
-    const double most = std::abs(angle) > quarter_turn ? 2 * step : step;
-    opponent->heading += std::abs(angle) > step ? std::copysign(most, double(angle)) : double(angle);
+    const OpponentTurns& turns = *opponent_turns;
+    const double speed = fast ? 0.06f : 0.02f;
+    const double turn = angle > turns.far_left              ? 2 * speed * turns.double_left
+                        : angle > speed * turns.left        ? speed * turns.left
+                        : angle < turns.far_right           ? -2 * speed * turns.double_right
+                        : angle < speed * turns.least_right ? -speed * turns.right
+                                                            : angle;
+    opponent->heading += turn;
     ai_wrap_heading(opponent);
 }
 

@@ -1,6 +1,7 @@
 /// What the opponent sees: himself in the picture, the player, and what stands between them.
 #pragma once
 
+#include "game/enemies/enemy_update.hpp"
 #include "game/enemies/opponent.hpp"
 
 namespace game {
@@ -23,6 +24,24 @@ void ai_turn_toward(Ptr<Character> opponent, float angle, u32 fast);
 GUEST_ROUTINE(0x800AE630, ai_turn_toward);
 void ai_wrap_heading(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800AE57C, ai_wrap_heading);
+
+inline constexpr Global<0x8011A1A8, ViewScale> view_of_opponents;
+
+/// His steps are these times his speed: to the left, to the right, and double ones beyond a bearing.
+union OpponentTurns {
+    u8 bytes[72];
+    Field<0x00, double> left;
+    Field<0x08, double> far_left;
+    Field<0x18, double> double_left;
+    Field<0x20, double> far_right;   // negative
+    Field<0x28, double> least_right; // the same: a smaller turn is made at once
+    Field<0x30, double> right;
+    Field<0x40, double> double_right;
+};
+static_assert(fits(&OpponentTurns::left, &OpponentTurns::far_left, &OpponentTurns::double_left,
+                   &OpponentTurns::far_right, &OpponentTurns::least_right, &OpponentTurns::right,
+                   &OpponentTurns::double_right));
+inline constexpr Global<0x8011A148, OpponentTurns> opponent_turns;
 
 /// Bearings between which something is the case.
 union Arc {

@@ -110,6 +110,30 @@ TEST_F(Enemies, LiveUntilThePlayerComes) {
     }
 }
 
+TEST_F(Enemies, LowerTheirWeaponsInTheFramesItTakes) {
+    play.begin(yard);
+    const Character& watchman = play.bring(1, Orders::on_guard);
+    play.put(player(), {5000, 0, 4200}, 0);
+    play.put(watchman, {3500, 0, 5900}, 0);
+    play.step(5);
+    watchman.aim_yaw = 0.85f;
+    watchman.aim_yaw_return = -0.1f;
+    play.step(8);
+    EXPECT_NEAR(watchman.aim_yaw, 0.05, 0.001);
+    play.step(1);
+    EXPECT_EQ(watchman.aim_yaw, 0);
+}
+
+TEST_F(Enemies, HaveRoundsForEachWeaponThatFires) {
+    play.begin(yard);
+    const Character& watchman = play.bring(1);
+    for (u8 weapon = 0; weapon < 8; ++weapon) {
+        watchman.weapon = weapon;
+        character_set_class_value(pointer_to(watchman));
+        EXPECT_EQ(watchman.hand_gun_rounds > 0, weapon <= 5) << int(weapon);
+    }
+}
+
 // --- what they do ----------------------------------------------------------------------------------------------------
 
 namespace {

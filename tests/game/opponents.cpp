@@ -249,7 +249,7 @@ TEST_F(Opponents, AreDrawnWhileTheirBoxIsInView) {
         *opponent.position = {eye.x + 500 * std::sin(way), player().position->y, eye.z + 500 * std::cos(way)};
     } while (is_seen_with(36) && aside < pi);
     ASSERT_TRUE(is_seen_with(39));
-    opponent.area = player().area.value();
+    opponent.area = s16(player().area + 1); // that is for enemies
     ai_view_and_steer(pointer_to(opponent));
     EXPECT_FALSE(opponent.flags.has(Character::out_of_view));
 }
