@@ -1,5 +1,6 @@
 #include "game/events/places.hpp"
 
+#include "game/stage/stage_setup.hpp"
 #include "game/stage/stages.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character.hpp"
@@ -10,12 +11,7 @@ namespace game {
 void event_place_player_at_marker(s16 marker, s32 player) {
     const u32 i = u32(player);
     entrance = marker;
-    const Local<Marker> start, eye;
-    if (!find_spawn_marker(marker, start, eye) || !player_records[i]) return;
-    copy(player_starts[i], start->position);
-    copy(start_eyes[i], eye->position);
-    start_zones[i] = start->zone;
-    start_headings[i] = float(start->angles->y + marker_turn);
+    if (!player_records[i] || !start_at_marker(i, marker, marker_turn)) return;
 
     const Character& character = *player_records[i];
     copy(character.position, player_starts[i]);

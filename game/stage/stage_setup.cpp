@@ -1,6 +1,7 @@
 #include "game/stage/stage_setup.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/camera/following.hpp"
 #include "game/characters/strips.hpp"
 #include "game/effects/fire_grids.hpp"
 #include "game/effects/ripples.hpp"
@@ -58,24 +59,12 @@ enum : u16 { nobody_awaited = 0xFFFF };
 
 // --- where the players begin -----------------------------------------------------------------------------------------
 
-/// The first marker of a kind, whatever its id.
-void find_any_marker(MarkerKind kind, Ptr<Marker> found) {
-    for (s32 i = 0; i < marker_count; ++i)
-        if (stage_markers[u32(i)].kind == kind) return copy(found, stage_markers[u32(i)]);
-}
-
 void place_player(u32 player, s16 id, double turn) {
-    const Local<Marker> start, eye;
-    if (!find_spawn_marker(id, start, eye)) {
-        report_cartridge_fault("map %d has no start %d; the player begins at another", current_map.value(), id);
-        find_any_marker(spawn_marker, start);
-        find_any_marker(spawn_view_marker, eye);
-        find_spawn_marker(0, start, eye);
-    }
-    copy(player_starts[player], start->position);
-    copy(start_eyes[player], eye->position);
-    start_zones[player] = start->zone;
-    start_headings[player] = float(start->angles->y + turn);
+    if (start_at_marker(player, id, turn)) return;
+    report_cartridge_fault("map %d has no start %d; the player begins at another", current_map.value(), id);
+    if (start_at_marker(player, 0, turn)) return;
+    for (s32 i = 0; i < marker_count; ++i)
+        if (start_at_marker(player, stage_markers[u32(i)].id, turn)) return;
 }
 
 void place_at_entrance() {
@@ -160,6 +149,20 @@ void stage_is_ready() {
 }
 
 } // namespace
+
+bool start_at_marker(u32 player, s16 marker, double turn) {
+    const Local<Marker> start, eye;
+    start->kind = eye->kind = lamp_marker; // stays so when there is none
+    find_spawn_marker(marker, start, eye);
+    if (start->kind != spawn_marker) return false;
+    copy(player_starts[player], start->position);
+    start_zones[player] = start->zone;
+    const float heading = start_headings[player] = float(start->angles->y + turn);
+    constexpr float behind = -300;
+    if (eye->kind == spawn_view_marker) copy(start_eyes[player], eye->position);
+    else start_eyes[player] = place_ahead(*start->position, heading, behind);
+    return true;
+}
 
 void stage_setup() {
     // Their records lay where the stage has been loaded: nothing may follow the list through them.

@@ -22,6 +22,9 @@ GUEST_ROUTINE(0x8004DBA0, stage_records_prepare);
 void stage_record_bounds(Ptr<Zone> zone);
 GUEST_ROUTINE(0x8004DC68, stage_record_bounds);
 
+/// Chooses a marker of the map for a player's start. False when there is none with this id.
+bool start_at_marker(u32 player, s16 marker, double turn);
+
 // Are added to a marker's heading, in radians.
 inline constexpr Global<0x80116A60, double> start_turn;
 inline constexpr Global<0x80116A68, double> entrance_turn;

@@ -5,6 +5,7 @@
 #include "cartridge/microcodes.hpp"
 #include "game/camera/camera.hpp"
 #include "game/effects/sheets.hpp"
+#include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
 #include "game/props/flying_machine.hpp"
 #include "game/stage/ambience.hpp"
@@ -46,6 +47,13 @@ TEST(Stages, PlayersBeginWhereTheyCameIn) {
         void (*prepare)();
     } cases[]{
         {"at the start", 4200, 0, nothing},
+        {"at an entrance without a place for the camera", 5850, 2,
+         [] {
+             map_change_pending = true;
+             entrance = s16(2);
+             for (s32 i = 0; i < marker_count; ++i)
+                 if (stage_markers[u32(i)].kind == spawn_view_marker) stage_markers[u32(i)].kind = lamp_marker;
+         }},
         {"at a checkpoint", 5900, 1,
          [] {
              stage_progress->starts_at_checkpoint = 1;
@@ -75,6 +83,7 @@ TEST(Stages, PlayersBeginWhereTheyCameIn) {
         spawn_place();
         EXPECT_EQ(player_starts[0].z, c.z);
         EXPECT_EQ(entrance, c.entrance);
+        EXPECT_LT(plan_distance(player_starts[0], start_eyes[0]), 1000);
         EXPECT_GE(start_zones[0], 0);
         EXPECT_EQ(game_mode_bits, mode_play | play_is_updated);
     }
