@@ -39,9 +39,9 @@ static void fill_driver() {
     fill(*downward_series);
     one_for_drum_envelopes = one_for_envelopes = 1;
     constexpr double hundredths = 100;
-    for (const VibratoConstants* vibrato : {&*vibrato_up_constants, &*vibrato_down_constants}) {
-        vibrato->depth_divisor = hundredths;
-        vibrato->circle = 2 * pi;
+    for (const Ptr<double> vibrato : {Ptr<double>(vibrato_up_constants), Ptr<double>(vibrato_down_constants)}) {
+        vibrato[0] = hundredths;
+        vibrato[1] = 2 * pi;
     }
     pitch_offset_divisor = hundredths;
 }
@@ -54,10 +54,7 @@ static void fill_synthesizer() {
     constexpr double last = equal_power_gains.count - 1;
     for (u32 i = 0; i < equal_power_gains.count; ++i)
         equal_power_gains[i] = s16(std::lround(0x7FFF * std::cos(i / last * pi / 2)));
-    ramp_scale->lowest_volume = 1;
-    ramp_scale->factors[0] = 8;
-    ramp_scale->factors[1] = 65536;
-    ramp_scale->factors[2] = 1;
+    lowest_ramp_volume = 1;
     highest_pitch = 1.99996;
 
     // A small hall. The delays have little in common, lest their echoes fall together; transfers want whole 8 bytes.

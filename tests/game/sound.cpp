@@ -380,19 +380,20 @@ TEST_F(Sound, ComesInGoodTime) {
 
 // --- damage ----------------------------------------------------------------------------------------------------------
 
-TEST_F(Sound, DamagedSongsFallSilent) {
+TEST_F(Sound, DamagedSongsPlayWhatIsWhole) {
     play([] {
         const Bytes whole = cartridge::compile({240, {{organ, "a4/4 c5 e a |"}}, {{organ, "x...x...x...x... |"}}});
         const struct {
             const char* name;
             size_t place;
             Bytes bytes;
+            bool has_more = false;
         } cases[]{
             {"more channels than there are", decltype(SongHeader::channel_count)::offset, {0x7F, 0xFF, 0xFF, 0xFF}},
             {"streams that lie nowhere", decltype(SongHeader::notes)::offset, {0x90, 0, 0, 0}},
             {"instruments that lie nowhere", decltype(SongHeader::instruments)::offset, {0x90, 0, 0, 0}},
-            {"envelopes that lie nowhere", decltype(SongHeader::envelopes)::offset, {0x90, 0, 0, 0}},
-            {"an end in the middle of nothing", decltype(SongHeader::master)::offset, {0x7F, 0xFF, 0, 0}},
+            {"envelopes that lie nowhere", decltype(SongHeader::envelopes)::offset, {0x90, 0, 0, 0}, true},
+            {"an end in the middle of nothing", decltype(SongHeader::master)::offset, {0x7F, 0xFF, 0, 0}, true},
         };
         for (const auto& c : cases) {
             Bytes song = whole;
@@ -400,8 +401,8 @@ TEST_F(Sound, DamagedSongsFallSilent) {
             put(song);
             sound_play_song(0, 127, 64, 0);
             SoundingConsole::listen(0.1);
-            EXPECT_LT(listen(0.2).both(), 1) << c.name;
-            EXPECT_EQ(snd_count_playing(of_songs), 0) << c.name;
+            EXPECT_EQ(listen(0.2).both() > 1, c.has_more) << c.name;
+            EXPECT_EQ(snd_count_playing(of_songs) > 0, c.has_more) << c.name;
         }
 
         song_ends[0] = song_starts[0] + 0xE404;
@@ -496,20 +497,38 @@ TEST(SoundDriver, KeepsToItsLimits) {
         EXPECT_NEAR(snd_pitch_ratio(float(octaves)), std::exp2(octaves), 0.0005);
 }
 
-TEST(SoundDriver, SetsBanksUpOnce) {
+/// The same bank with its table of waves at the end, and a pointer to it behind the header.
+static Bytes with_pointer_to_waves(Bytes bank) {
+    const auto table = bank.begin() + sizeof(SoundBank);
+    const u32 count = bank[decltype(SoundBank::wave_count)::offset + 3];
+    const Bytes waves(table, table + 4 * count);
+    while (bank.size() % 4) bank.push_back(0);
+    const size_t place = bank.size();
+    std::ranges::fill_n(bank.begin() + sizeof(SoundBank), 4 * count, u8(0));
+    for (u32 i = 0; i < 4; ++i) bank[sizeof(SoundBank) + i] = u8(place >> (24 - 8 * i));
+    bank.insert(bank.end(), waves.begin(), waves.end());
+    return bank;
+}
+
+static void set_up_twice(const Bytes& bytes) {
     const GameMachine machine;
     audio_heap_setup(GameMachine::scratch<u8>(0x40000), 0x1000);
-    const Bytes bytes = cartridge::effect_bank();
     const auto bank = GameMachine::scratch<SoundBank>();
     write_bytes(bank.address, bytes);
     snd_bank_setup(bank, CartridgeOffset{0x1000});
-    const WaveTable& wave = *bank->waves()[1].value();
+    for (s32 i = 0; i < bank->wave_count; ++i) ASSERT_TRUE(bank->waves[i]) << i;
+    const WaveTable& wave = *bank->waves[1].value();
     const u32 data = wave.data;
     EXPECT_GT(data, 0x1000u);
     EXPECT_NEAR(bank->tunings[1], -57, 0.01) << "a4 sounds as recorded";
     snd_bank_setup(bank, CartridgeOffset{0x1000});
     EXPECT_EQ(wave.data, data);
     EXPECT_EQ(snd_get_default_bank(), bank);
+}
+
+TEST(SoundDriver, SetsBanksUpOnce) {
+    for (const Bytes& bank : {cartridge::effect_bank(), with_pointer_to_waves(cartridge::effect_bank())})
+        set_up_twice(bank);
 }
 
 // --- the output filter -----------------------------------------------------------------------------------------------

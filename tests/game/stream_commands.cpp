@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 using namespace game;
 
 namespace {
@@ -73,6 +75,12 @@ TEST_F(StreamCommands, SetWhatNotesAreLike) {
     EXPECT_EQ(first().bend, 6.0f);
     EXPECT_EQ(run<snd_cmd_vibrato_down>({5, 16, 50}), 3);
     EXPECT_EQ(first().vibrato_depth, -0.5f);
+    const double divisor = vibrato_up_constants[0];
+    vibrato_up_constants[0] = vibrato_up_constants[1].value();
+    vibrato_up_constants[1] = divisor;
+    run<snd_cmd_vibrato_up>({5, 16, 50});
+    EXPECT_EQ(first().vibrato_depth, 0.5f) << "the constants may stand in either order";
+    EXPECT_FLOAT_EQ(first().vibrato_step, std::numbers::pi_v<float> / 8);
     EXPECT_EQ(run<snd_cmd_pan>({200}), 1);
     EXPECT_EQ(first().pan, 100);
 
@@ -109,6 +117,41 @@ TEST_F(StreamCommands, VelocitiesComeWithTheNotesOrStay) {
     }
 }
 
+TEST_F(StreamCommands, NotesWithoutASampleAreRests) {
+    song->instruments = (stream + 0x100).as<u16>();
+    song->instruments[0] = 500;
+    first().bank = GameMachine::scratch<SoundBank>(0x1800);
+    first().bank->wave_count = 10;
+    first().notes = stream;
+    write_bytes(stream.address, std::array<u8, 2>{60, 8});
+    snd_stream_step(pointer_to(first()), 0);
+    EXPECT_EQ(first().notes.value(), stream + 2) << "the song goes on";
+    EXPECT_EQ(first().envelope_phase, EnvelopePhase::release);
+}
+
+TEST_F(StreamCommands, NotesAreReleasedBeforeTheirEnd) {
+    for (const auto& [before_end, released] : {std::pair{u16(2), true}, {u16(12), false}}) { // that would be before 0
+        first().note_length = 8;
+        first().next_note = 8 * 256;
+        first().release_before_end = before_end;
+        snd_envelope_start(pointer_to(first()));
+        first().time = 7 * 256;
+        snd_envelope_step(pointer_to(first()));
+        EXPECT_EQ(first().envelope_phase == EnvelopePhase::release, released) << before_end;
+    }
+}
+
+TEST_F(StreamCommands, WobblesAreOnAndOffForTheirTicks) {
+    for (const u8 off : {10, 0}) {
+        run<snd_cmd_wobble>({3, 5, off});
+        first().wobble_offset = 0;
+        first().wobble_countdown = off;
+        s32 on = 0, ticks = off ? 150 : 2 * (256 + 5);
+        for (s32 i = 0; i < ticks; ++i) on += snd_wobble(pointer_to(first())) != 0;
+        EXPECT_NEAR(on, off ? 50 : 10, 1) << "0 are 256";
+    }
+}
+
 TEST_F(StreamCommands, TempoIsTheWholeSongsOrTheEffectsOwn) {
     Channel& other = sound_driver->channels[0];
     other.song = song;
@@ -129,7 +172,7 @@ TEST_F(StreamCommands, LoopsComeBackAsOftenAsTheySay) {
         const char* name;
         u8 count;
         u32 passes;
-    } cases[]{{"once", 1, 1}, {"three times", 3, 3}, {"for ever", 255, 1000}, {"0 is no way to say for ever", 0, 1}};
+    } cases[]{{"once", 1, 1}, {"three times", 3, 3}, {"for ever", 255, 1000}, {"for ever, too", 0, 1000}};
     for (const auto& c : cases) {
         first().volume = 50;
         first().bend_value = 16;
@@ -144,7 +187,7 @@ TEST_F(StreamCommands, LoopsComeBackAsOftenAsTheySay) {
             EXPECT_EQ(first().volume, next == stream + 1 ? 50 : 90) << c.name;
         } while (next == stream + 1 && passes < 1000);
         EXPECT_EQ(passes, c.passes) << c.name;
-        EXPECT_EQ(first().loop_depth, c.count == 255 ? 1 : 0) << c.name;
+        EXPECT_EQ(first().loop_depth, c.passes == 1000 ? 1 : 0) << c.name;
         first().loop_depth = 0;
     }
 

@@ -151,6 +151,28 @@ static bool is_whole(const WaveTable& wave) {
            book->predictors <= most_predictors;
 }
 
+/// Whether a wave of the bank can lie there: neither in its header nor in the table of all waves.
+static bool has_wave(Ptr<SoundBank> bank, Ptr<Ptr<WaveTable>> table, Ptr<WaveTable> wave) {
+    const bool in_table = wave.address >= table.address && wave.address < (table + bank->wave_count).address;
+    return wave.address >= (bank + 1).address && belongs_to(wave, bank) && !in_table;
+}
+
+/// The table with the waves' offsets.
+static Ptr<Ptr<WaveTable>> find_waves(Ptr<SoundBank> bank) {
+    const auto waves_in = [&](Ptr<Ptr<WaveTable>> table) {
+        s32 waves = 0;
+        for (s32 i = 0; i < bank->wave_count; ++i) {
+            const Ptr<WaveTable> wave(bank.address + table[i].value().address);
+            waves += has_wave(bank, table, wave) && wave->kind <= WaveKind::raw;
+        }
+        return waves;
+    };
+    const auto behind_header = (bank + 1).as<Ptr<WaveTable>>();
+    const Ptr<Ptr<WaveTable>> named(bank.address + behind_header[0].value().address);
+    const bool is_table = named.address % 4 == 0 && belongs_to(named, bank);
+    return is_table && waves_in(named) > waves_in(behind_header) ? named : behind_header;
+}
+
 static void set_up(Ptr<SoundBank> bank, CartridgeOffset samples) {
     const s32 count = bank->wave_count;
     make_absolute(bank->semitones, bank.address);
@@ -163,21 +185,20 @@ static void set_up(Ptr<SoundBank> bank, CartridgeOffset samples) {
         return;
     }
 
-    const auto has = [&](Ptr<WaveTable> wave) {
-        return wave.address >= (bank->waves() + count).address && belongs_to(wave, bank);
-    };
+    const Ptr<Ptr<WaveTable>> waves = find_waves(bank);
     for (s32 i = 0; i < count; ++i) {
         tunings[i] = float(bank->fractions[i] / tuning_scale + (bank->semitones[i] - 48));
-        const auto wave = bank->waves()[i];
+        const auto wave = waves[i];
         make_absolute(wave, bank.address);
-        if (has(wave)) set_up(*wave, bank, samples);
+        if (has_wave(bank, waves, wave)) set_up(*wave, bank, samples);
     }
+    bank->waves = waves;
     bank->tunings = tunings;
 
     s32 damaged = 0;
     for (s32 i = 0; i < count; ++i) {
-        const auto wave = bank->waves()[i];
-        if (has(wave) && is_whole(*wave)) continue;
+        const auto wave = waves[i];
+        if (has_wave(bank, waves, wave) && is_whole(*wave)) continue;
         wave = Ptr<WaveTable>();
         ++damaged;
     }

@@ -63,14 +63,14 @@ union SoundBank {
     u8 bytes[44];
     Field<0x10, u32> flags;
     Field<0x20, s32> wave_count;
-    Field<0x24, Ptr<s8>> semitones;  // of each wave: 48 more than to add to notes
-    Field<0x28, Ptr<u8>> fractions;  // of semitones, in the cartridge
-    Field<0x28, Ptr<float>> tunings; // both together, once set up
-
-    /// The waves' addresses follow the header.
-    Ptr<Ptr<WaveTable>> waves() const { return (pointer_to(*this) + 1).as<Ptr<WaveTable>>(); }
+    // In the cartridge. A table with the waves' addresses follows the header, or a pointer to it does.
+    Field<0x24, Ptr<s8>> semitones; // of each wave: 48 more than to add to notes
+    Field<0x28, Ptr<u8>> fractions; // of semitones
+    // Once set up.
+    Field<0x24, Ptr<Ptr<WaveTable>>> waves;
+    Field<0x28, Ptr<float>> tunings; // semitones and fractions
 };
-static_assert(fits(&SoundBank::flags, &SoundBank::wave_count, &SoundBank::semitones, &SoundBank::tunings));
+static_assert(fits(&SoundBank::flags, &SoundBank::wave_count, &SoundBank::waves, &SoundBank::tunings));
 
 union EffectEntry {
     u8 bytes[8];

@@ -3,6 +3,9 @@
 #include "game/sound/driver/tick.hpp"
 #include "game/sound/synthesizer/effect_unit.hpp"
 
+#include <cmath>
+#include <numbers>
+
 namespace game {
 
 // --- the stream's course ---------------------------------------------------------------------------------------------
@@ -33,11 +36,11 @@ Ptr<u8> snd_cmd_loop_end(Ptr<SoundChannel> channel, Ptr<u8> operands) {
     if (channel->loop_depth == 0) return operands;
     const s32 loop = channel->loop_depth - 1;
     const u8 count = channel->loop_counts[loop];
-    if (count <= 1) {
+    if (count == 1) {
         channel->loop_depth = u8(loop);
         return operands;
     }
-    if (count != endless) channel->loop_counts[loop] = u8(count - 1);
+    if (count != endless) channel->loop_counts[loop] = u8(count - 1); // 0 is endless, too
     channel->volumes = channel->loop_volumes[loop];
     channel->bends = channel->loop_bends[loop];
     channel->volume_countdown = channel->loop_volume_countdowns[loop];
@@ -233,18 +236,20 @@ Ptr<u8> snd_cmd_portamento_off(Ptr<SoundChannel> channel, Ptr<u8> operands) {
     return operands;
 }
 
-static Ptr<u8> set_vibrato(SoundChannel& channel, Ptr<u8> operands, const VibratoConstants& constants, float sign) {
+static Ptr<u8> set_vibrato(SoundChannel& channel, Ptr<u8> operands, Ptr<double> constants, float sign) {
+    constexpr double whole_turn = 2 * std::numbers::pi;
+    const double depth_divisor = constants[std::abs(constants[0] - whole_turn) < 0.001 ? 1 : 0];
     channel.vibrato_delay = operands[0].value();
     channel.vibrato_speed = operands[1].value();
-    channel.vibrato_depth = sign * float(operands[2] / constants.depth_divisor);
-    channel.vibrato_step = float(constants.circle / channel.vibrato_speed);
+    channel.vibrato_depth = sign * float(operands[2] / depth_divisor);
+    channel.vibrato_step = float(whole_turn / channel.vibrato_speed);
     return operands + 3;
 }
 Ptr<u8> snd_cmd_vibrato_up(Ptr<SoundChannel> channel, Ptr<u8> operands) {
-    return set_vibrato(*channel, operands, *vibrato_up_constants, 1);
+    return set_vibrato(*channel, operands, vibrato_up_constants, 1);
 }
 Ptr<u8> snd_cmd_vibrato_down(Ptr<SoundChannel> channel, Ptr<u8> operands) {
-    return set_vibrato(*channel, operands, *vibrato_down_constants, -1);
+    return set_vibrato(*channel, operands, vibrato_down_constants, -1);
 }
 Ptr<u8> snd_cmd_vibrato_off(Ptr<SoundChannel> channel, Ptr<u8> operands) {
     channel->vibrato_speed = 0;

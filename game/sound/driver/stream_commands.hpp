@@ -112,13 +112,9 @@ GUEST_ROUTINE(0x800E774C, snd_cmd_wobble);
 StreamCommand snd_cmd_wobble_off;
 GUEST_ROUTINE(0x800E7774, snd_cmd_wobble_off);
 
-union VibratoConstants {
-    u8 bytes[16];
-    Field<0x00, double> depth_divisor;
-    Field<0x08, double> circle;
-};
-inline constexpr Global<0x8011CC08, VibratoConstants> vibrato_up_constants;
-inline constexpr Global<0x8011CC18, VibratoConstants> vibrato_down_constants;
+// The divisor of the depth, and a whole turn, in this order or the other.
+inline constexpr GlobalArray<0x8011CC08, double, 2> vibrato_up_constants;
+inline constexpr GlobalArray<0x8011CC18, double, 2> vibrato_down_constants;
 inline constexpr Global<0x8011CC28, double> pitch_offset_divisor;
 inline constexpr Global<0x8011CC30, double> bend_range_unit;
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <string>
 
 namespace game {
 
@@ -25,12 +26,11 @@ void free_channel(SoundChannel& channel) {
     channel.pending_wave = null;
 }
 
+static std::string name_of(const SoundChannel& channel) {
+    return channel.song ? "song " + std::to_string(song_number) : "sound " + std::to_string(channel.effect);
+}
 void give_up(SoundChannel& channel, const char* why) {
-    if (channel.song) report_cartridge_fault("song %d is damaged and ends: %s", song_number, why);
-    else report_cartridge_fault("sound %u is damaged and ends: %s", channel.effect.value(), why);
-    const u32 handle = channel.handle;
-    for (SoundChannel& other : SoundChannels())
-        if (other.handle == handle) free_channel(other);
+    report_cartridge_fault("a channel of %s is damaged and ends: %s", name_of(channel).c_str(), why);
     free_channel(channel);
 }
 
@@ -259,8 +259,11 @@ static void play(SoundChannel& channel, s32 voice, u8 note) {
     const u16 wave = instruments[channel.instrument];
     if (wave == no_wave || voice < 0) return release(channel, channel.note_start);
     const Ptr<SoundBank> bank = channel.bank;
-    if (!bank || wave >= bank->wave_count) return give_up(channel, "an instrument has no sample");
-    if (!bank->waves()[wave]) return release(channel, channel.note_start);
+    if (!bank || wave >= bank->wave_count) {
+        report_cartridge_fault("an instrument of %s has no sample and stays silent", name_of(channel).c_str());
+        return release(channel, channel.note_start);
+    }
+    if (!bank->waves[wave]) return release(channel, channel.note_start);
 
     if (!channel.envelope_held) snd_envelope_start(pointer_to(channel));
     if (channel.sweep_speed) {
@@ -269,7 +272,7 @@ static void play(SoundChannel& channel, s32 voice, u8 note) {
         channel.sweeps_down = (channel.pan & 0x40) != 0;
     }
     if (!channel.legato) {
-        channel.pending_wave = bank->waves()[wave];
+        channel.pending_wave = bank->waves[wave];
         // A voice that still sounds ends softly, and starts again at the next tick.
         if (channel.sounding && channel.last_volume != 0) mute(channel, voice);
         else snd_voice_start(pointer_to(channel), voice);
@@ -313,7 +316,8 @@ void snd_envelope_start(Ptr<SoundChannel> channel) {
 
 void snd_envelope_step(Ptr<SoundChannel> channel) {
     const auto units_since = [&](u32 time) { return (channel->time - time) / unit * channel->inverse_speed / 1024; };
-    if (channel->note_length != SoundChannel::held && is_before(channel->release_time, channel->time))
+    // A release that would come before time 0 never does: the note sounds until the next one.
+    if (channel->note_length != SoundChannel::held && channel->release_time < channel->time)
         release(*channel, channel->release_time);
 
     const u32 attack = channel->attack_length, decay = channel->decay_length;
@@ -359,7 +363,7 @@ void snd_pan_sweep(Ptr<SoundChannel> channel) {
 }
 
 s32 snd_wobble(Ptr<SoundChannel> channel) {
-    if (channel->wobble_countdown == 0 || --channel->wobble_countdown == 0) {
+    if (--channel->wobble_countdown == 0) { // 0 ticks are 256
         const bool on = channel->wobble_offset == 0;
         channel->wobble_offset = on ? channel->wobble_amount.value() : s8(0);
         channel->wobble_countdown = on ? channel->wobble_on : channel->wobble_off;

@@ -81,7 +81,7 @@ inline constexpr Global<0x8011CBC0, PowerSeries> upward_series;
 
 // --- for whoever reads a stream --------------------------------------------------------------------------------------
 
-/// Whether the notes go on where they can be read. If they don't, the sound is given up.
+/// Whether the notes go on where they can be read. If they don't, the channel is given up.
 bool has_notes(SoundChannel& channel);
 /// What the byte does; null for one that means nothing.
 Callback<StreamCommand> command_of(u8 byte);
@@ -91,7 +91,7 @@ bool run_command(SoundChannel& channel);
 u8 take_note(SoundChannel& channel);
 
 void free_channel(SoundChannel& channel);
-/// Ends a sound whose data makes no sense, with one line to say so.
+/// Ends a channel whose data makes no sense, with one line to say so. The others play on.
 void give_up(SoundChannel& channel, const char* why);
 
 } // namespace game

@@ -77,10 +77,10 @@ s16 volume_ramp_rate(double volume, double target, s32 samples, Ptr<u16> fractio
         *fraction = target >= volume ? 0xFFFF : 0;
         return target >= volume ? 0x7FFF : -0x8000;
     }
-    const RampScale& scale = *ramp_scale;
-    volume = std::max<double>(volume, scale.lowest_volume);
-    target = std::max<double>(target, scale.lowest_volume);
-    const s32 rate = to_s32((target - volume) / samples * scale.factors[0] * scale.factors[1] * scale.factors[2]);
+    volume = std::max<double>(volume, lowest_ramp_volume);
+    target = std::max<double>(target, lowest_ramp_volume);
+    constexpr double eight_in_65536ths = 8 * 65536; // as the microcode counts
+    const s32 rate = to_s32((target - volume) / samples * eight_in_65536ths);
     *fraction = u16(rate);
     return s16(rate >> 16);
 }

@@ -82,12 +82,7 @@ GUEST_ROUTINE(0x800EA5D0, resample_pull);
 /// The left side's share by pan; the right side's is found from the other end. Dry and wet go by it too.
 inline constexpr GlobalArray<0x80113030, s16, 128> equal_power_gains;
 
-union RampScale {
-    u8 bytes[32];
-    Field<0x00, double> lowest_volume;
-    Array<0x08, double, 3> factors; // from a change for each sample to one for eight, in 65536ths
-};
-inline constexpr Global<0x8011CCC8, RampScale> ramp_scale;
+inline constexpr Global<0x8011CCC8, double> lowest_ramp_volume;
 inline constexpr Global<0x8011CCF0, double> highest_pitch;
 
 /// What to add every eight samples to get from a volume to another: returns its whole part.
