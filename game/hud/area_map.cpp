@@ -4,6 +4,7 @@
 #include "game/objects/model_drawing.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/archives.hpp"
+#include "game/system/cartridge_faults.hpp"
 #include "game/system/cartridge_reads.hpp"
 #include "game/world/character.hpp"
 
@@ -179,6 +180,8 @@ void map_display_load(u8 group) {
         const Ptr<OutlineLine> lines(points.address + 4 * (size ? file.point_count.value() : 0u));
         const bool usable =
             is_sound(file, points, lines, size) && vertices + 2 * file.line_count <= vertex_room + vertex_count;
+        if (!usable)
+            report_cartridge_fault("the outlines of place %u are damaged, or there is no room for them", place);
         outline.point_count = usable ? s32(file.point_count) : 0;
         outline.line_count = usable ? s32(file.line_count) : 0;
         outline.vertices = vertices;

@@ -276,6 +276,7 @@ void Choice::make() const {
     case Id::controls_of_player:
     case Id::own_controls: {
         const s32 player_number = menu.parameter;
+        menu.focus = false;
         switch (label) {
         case aiming: return open_below(Id::aiming, player_number);
         case grip: return open_below(Id::grip, player_number);
@@ -315,11 +316,11 @@ void Choice::make() const {
         return close_all(s32(label));
 
     case Id::match:
+        menu.focus = false;
         if (label == time_limit) return open_beside(Id::minutes, 0, 12);
         if (label == score_limit) return open_beside(Id::thousands, 0, 12);
         menu_result = s32(label);
         if (label != fighters) return close();
-        menu.focus = false;
         menu_fade = MenuFade::out;
         return screen_fade_start(fade_to_colour);
     case Id::maps_for_two: match_settings->map_for_two = u8(value); return close(label);

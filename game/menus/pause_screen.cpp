@@ -29,6 +29,7 @@
 #include "game/two_d/message_window.hpp"
 #include "game/upward_calls.hpp"
 #include "game/world/character.hpp"
+#include "game/world/character_kinds.hpp"
 
 #include <algorithm>
 
@@ -62,9 +63,8 @@ void show_thing(s32 row) {
     const s32 thing = row == 2 ? progress_first_set() : row;
     scene_view_select(row >= 0 && has_thing(row) ? first_thing_scene + thing : s32(no_scene));
 }
-void show_figure(s32 row) {
-    const FigurePlace& place = places_of_figures[u32(row)];
-    cast_slot_set(0, u8(kinds_of_figures[u32(row)]), 1, place.x, -134, 55, 0, float(place.heading) / 100, 1013);
+void show_figure(s32 row, u8 kind, float x, float heading) {
+    cast_slot_set(0, kind, 1, x, -134, 55, 0, heading, 1013);
     list_page_select(row);
 }
 
@@ -148,7 +148,7 @@ void leave() {
     } else {
         if (opened_by(Page::menu_screens)) {
             if (wanted_screen() == MenuScreen::stage_results) event_wait_complete(EventWait::sequence_step, 9);
-            if (wanted_screen() == MenuScreen::load) leave_screen(restarting, menu_result > 1);
+            if (wanted_screen() == MenuScreen::load) leave_screen(restarting, u32(menu_result) > 1);
         }
         if (mode_before.has(mode_play)) restore_stage();
         game_mode_bits = mode_before;
@@ -291,7 +291,9 @@ void use_figures(u16 pressed) {
     }
     if (pressed == pad_a) return list_page_select(*cursor); // he shows himself once more
     if (!step_cursor(pressed, listed_figures - 1)) return;
-    show_figure(*cursor);
+    const u32 row = u32(*cursor);
+    const FigurePlace& place = places_of_figures[row];
+    show_figure(*cursor, u8(kinds_of_figures[row]), place.x, float(place.heading) / 100);
     list_page_text();
 }
 
@@ -349,7 +351,7 @@ void main_screen_open_page(Page page) {
         scene_view_select(no_scene);
         spawn_cast_characters(1);
         list_page_text();
-        show_figure(0);
+        show_figure(0, CharacterKind::player, 12, 0.22f);
         break;
     case Page::closing:
         map_display_free();

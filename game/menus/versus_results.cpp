@@ -23,11 +23,11 @@ bool has_won(u32 player) { return player_places[player] == 0; }
 
 void count_result(s32 row, u32 player) { match_results[4 * u32(row) + player] += u16(1); }
 
-/// The choice that brings this kind; none when a stage has put another figure in its place.
+/// The choice that brings this kind, the first one last; none when a stage has put another figure in its place.
 s32 choice_of(u8 kind) {
-    for (s32 choice = 0; choice < s32(match_kinds_for_two.count); ++choice)
+    for (s32 choice = 1; choice < s32(match_kinds_for_two.count); ++choice)
         if (match_kinds_for_two[u32(choice)] == kind) return choice;
-    return -1;
+    return match_kinds_for_two[0] == kind ? 0 : -1;
 }
 
 void show_figure(u32 player, u8 kind, float z, s16 pose) {

@@ -100,7 +100,7 @@ void draw_over_all() {
     if (has_four_views()) rect_draw_wh(list, 158, 0, 4, 240);
     const bool is_paused = match_phase.has(match_is_paused), is_late = match_phase.has(time_is_up);
     if (is_paused || is_late) veil(whole);
-    if (is_paused && !match_help_is_open) draw_centred(pause_sign, 160, 60);
+    if (is_paused && !match_help_is_open) sprite_draw_at(list, pause_sign, 160 - pause_sign->width / 2, 60);
     if (is_late) draw_centred(time_is_up_sign, 160, 120);
     if (!is_paused) draw_last_seconds();
 }

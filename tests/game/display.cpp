@@ -323,3 +323,12 @@ TEST_F(Display, OutlinesLieWhereThingsAreShown) {
         }
     }
 }
+
+TEST_F(Display, OutlinesThatAreMissingAreNamed) {
+    constexpr u8 place = 5;
+    map_groups[1] = place; // the first one of the first group
+    testing::internal::CaptureStderr();
+    map_display_load(0);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("the outlines of place 5 "), std::string::npos);
+    EXPECT_EQ(loaded_outlines[0].line_count, 0);
+}
