@@ -1,5 +1,5 @@
-/// What the game's demonstrations press, step by step: a walk through the hall and up to its gallery, and one to the
-/// top of the tower.
+/// What the game's demonstrations press, step by step: a walk through the hall and over its gallery, and one to the top
+/// of the tower.
 #include "cartridge/image.hpp"
 
 #include "game/stage/pad_reading.hpp"
@@ -38,6 +38,7 @@ Bytes demonstration(std::initializer_list<Leg> legs) {
 
 /// The stick's directions are those of the picture: another floor plan or camera needs others.
 constexpr Leg go(s8 x, s8 y, u32 steps) { return {steps, x, y}; }
+constexpr Leg act(s8 x, s8 y, u32 steps) { return {steps, x, y, pad_a}; }
 constexpr Leg rest(u32 steps) { return {steps}; }
 constexpr Leg crouch(u32 steps) { return {steps, 0, 0, pad_z}; }
 constexpr Leg aim(u32 steps) { return {steps, 0, 0, pad_r}; }
@@ -46,24 +47,27 @@ constexpr Leg shoot(u32 steps) { return {steps, 0, 0, pad_r, pad_a}; }
 } // namespace
 
 Bytes demonstrations() {
-    const Bytes hall = demonstration(
-        {// The captain comes.
-         rest(42), go(0, 70, 24), rest(20), aim(12), shoot(64), rest(40),
-         // Up to the gallery.
-         go(49, 49, 24), go(35, 61, 10), go(18, 68, 10), go(0, 70, 10), go(-35, 61, 20), go(-18, 68, 10),
-         go(49, 49, 10), go(35, 61, 10), go(0, 70, 20), go(35, -20, 20), go(39, -10, 10), go(39, 10, 10),
-         go(20, 35, 10), go(18, 68, 20), go(0, 70, 20), rest(50),
-         // And down again.
-         go(0, -70, 20), go(-18, -68, 10), go(-35, -61, 20), go(-28, -28, 10), go(-39, -10, 10), go(-10, 39, 10),
-         go(39, 10, 10), go(39, -10, 10), go(-70, 0, 20), go(-68, 18, 10), go(-61, 35, 10), go(-68, 18, 10),
-         go(-18, -68, 30), go(-35, -61, 10), go(-49, -49, 10), go(-61, -35, 10), go(-70, 0, 10), crouch(40), rest(30)});
-    const Bytes tower = demonstration(
-        {// To the first gallery.
-         rest(41), go(-70, 0, 24), go(-61, 35, 10), go(0, 70, 10), go(35, 61, 10), go(49, 49, 10), go(35, 20, 10),
-         go(28, 28, 10), go(10, 39, 10), go(0, 40, 20), go(10, 39, 10), rest(26),
-         // To the second, where a guard comes.
-         go(28, 28, 24), go(20, 35, 10), go(35, 20, 10), go(20, 35, 20), go(0, 40, 20), rest(12), go(70, 0, 48),
-         go(49, 49, 10), aim(12), shoot(120), rest(30), crouch(40), rest(40), go(0, -40, 30)});
+    const Bytes hall = demonstration({// The captain comes.
+                                      rest(45), go(0, 70, 20), rest(20), aim(12), shoot(64), rest(40),
+                                      // Up to the gallery.
+                                      go(70, 14, 20), go(56, 42, 10), go(35, 63, 10), go(-42, 56, 20), go(-28, 63, 10),
+                                      go(-14, 70, 10), go(0, 70, 10), go(14, 70, 10), go(70, 7, 20), go(56, 42, 10),
+                                      go(63, -28, 10), go(70, -7, 10), go(42, 56, 10), go(-49, 49, 10), go(-63, 28, 10),
+                                      go(-14, 70, 10), go(7, 70, 40), go(0, 70, 10), rest(40),
+                                      // And down over its edge.
+                                      go(-28, -63, 10), go(-21, -70, 10), go(49, -49, 10), go(70, 0, 10),
+                                      go(63, 28, 10), go(63, 35, 10), act(63, 28, 4), rest(110), go(14, -70, 30),
+                                      go(21, -70, 10), go(42, -56, 10), go(70, 0, 10), go(56, 42, 10), go(14, 70, 10)});
+    const Bytes tower =
+        demonstration({// To the first gallery.
+                       rest(45), go(0, 70, 50), go(-7, 70, 10), go(0, 70, 10), go(70, 0, 20), go(63, 28, 10),
+                       go(49, 49, 10), go(35, 63, 10), go(14, 70, 10), go(7, 70, 10), go(-7, 70, 10), rest(40),
+                       // To the second, where a guard comes.
+                       go(49, 49, 10), go(56, 42, 10), go(63, 28, 10), go(49, 49, 10), go(35, 63, 10), go(21, 63, 10),
+                       go(7, 70, 10), go(0, 70, 10), go(42, 56, 10), rest(20), aim(12), shoot(110), rest(60),
+                       // And towards the roof.
+                       go(21, 70, 10), go(21, 63, 10), go(14, 70, 10), go(7, 70, 10), go(-7, 70, 10), go(0, 70, 10),
+                       rest(60), crouch(60)});
     return pack_archive(std::array{hall, tower});
 }
 

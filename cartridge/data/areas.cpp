@@ -24,7 +24,8 @@ struct Light {
     LightColour ambient, light;
 };
 constexpr Light moonlight{{58, 52, 88}, {196, 164, 124}}, night_sky{{58, 52, 88}, {50, 36, 70}},
-    lamplight{{78, 62, 64}, {214, 164, 102}}, darkness{{42, 40, 60}, {46, 50, 74}}, lights_out{{18, 17, 30}, {0, 0, 0}};
+    lamplight{{78, 62, 64}, {214, 164, 102}}, own_lantern{{44, 32, 28}, {255, 190, 116}},
+    lights_out{{18, 17, 30}, {0, 0, 0}};
 
 void put_colour(const auto& place, LightColour colour) {
     place[0] = colour.red, place[1] = colour.green, place[2] = colour.blue;
@@ -44,12 +45,18 @@ void put_light_and_fog() {
     for (u32 row = 0; row < 16; ++row) put_row(row, moonlight, lights_out);
     put_row(Lighting::night_sky, night_sky, night_sky);
     put_row(Lighting::lamplight, lamplight, lights_out);
-    for (const u32 row : {14, 15}) put_row(row, darkness, darkness);
+    for (const u32 row : {14, 15}) put_row(row, own_lantern, own_lantern);
 
     for (u32 i = 0; i < fog_rows.count; ++i) { // the far ends of halls lose themselves in the dark
         put_colour(fog_rows[i].colour, {12, 9, 18});
         fog_rows[i].start = s16(994);
         fog_rows[i].end = s16(1002);
+    }
+    // And where she has only her own lantern, all that it doesn't reach.
+    for (u32 i = Lighting::needs_lamp; i < fog_rows.count; i += 16) {
+        put_colour(fog_rows[i].colour, {4, 3, 6});
+        fog_rows[i].start = s16(972);
+        fog_rows[i].end = s16(993);
     }
 }
 

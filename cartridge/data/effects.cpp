@@ -132,9 +132,12 @@ void put_sprite_models() {
     for (u32 i = 0; i < 4; ++i) { // it lies on the water
         ripple_corners[i].position[2] = s16(-ripple_corners[i].position[1]);
         ripple_corners[i].position[1] = s16(0);
+        constexpr u8 night[]{140, 172, 250}; // which the game's own colour doesn't know of
+        for (s32 part = 0; part < 3; ++part) ripple_corners[i].colour[part] = night[part];
     }
-    put(ripple_model, {call(frame.begin), one_colour, load_vertices(ripple_corners, 4), triangles(0, 1, 2, 0, 2, 3),
-                       call(frame.end)});
+    constexpr DisplayCommand tinted = combine({primitive, zero, shade, zero}, plain_cover, unchanged, unchanged);
+    put(ripple_model,
+        {call(frame.begin), tinted, load_vertices(ripple_corners, 4), triangles(0, 1, 2, 0, 2, 3), call(frame.end)});
     set_square(spark_line_corners, -20, 100, 31, 63); // x points to the left
     constexpr float piece = 10;
     for (u32 i = 0; i < 4; ++i) {

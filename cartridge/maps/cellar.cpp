@@ -11,7 +11,8 @@ MapPlan cellar() {
     MapPlan plan("the cellar");
     MapPlan::Area dark = under_a_lamp("the vaults", deep + 320);
     dark.floor = deep;
-    dark.light = dark.light_when_dark = Lighting::needs_lamp;
+    dark.fog = dark.light = dark.light_when_dark = Lighting::needs_lamp;
+    dark.light_mode = Area::default_direction; // her own lantern's
     const int vaults = plan.area(dark);
     // The game looks for the water in area 9.
     for (int i = 1; i < 9; ++i) plan.area({.name = "no room"});
@@ -23,19 +24,21 @@ MapPlan cellar() {
     const int well_area = plan.area(wet);
 
     const int first =
-        plan.room({.name = "the first vault", .area = vaults, .plot = {4400, 4000, 6080, 5000}, .height = deep});
+        plan.room({.name = "the first vault", .area = vaults, .plot = {4400, 4000, 5780, 5000}, .height = deep});
     const int second =
         plan.room({.name = "the second vault", .area = vaults, .plot = {4400, 5020, 5600, 6020}, .height = deep});
+    // As large as the water, whose place the game knows.
     const int well =
-        plan.room({.name = "the well", .area = well_area, .plot = {6100, 4000, 6700, 5000}, .height = deep});
+        plan.room({.name = "the well", .area = well_area, .plot = {5800, 3900, 7000, 5100}, .height = deep});
+    plan.block(well, {6320, 4420, 6480, 4580}, 60);
     plan.opening(first, second, 4900, 220);
     plan.opening(first, well, 4390, 220);
     plan.floors[size_t(well)].linked = first;
+    for (const int vault : {first, second}) plan.floors[size_t(vault)].linked = well;
     for (const int x : {4900, 5500}) plan.pillar(first, {x - 40, 4460, x + 40, 4540}, 320);
 
-    plan.start(0, first, {4800, deep, 4250}, 90);
+    plan.start(0, first, {5370, deep, 4545}, -10); // from here one sees the moonlight at the way up
     plan.start(1, second, {5000, deep, 5500}, 0);
-    put_lamp(plan, first, {5200, 0, 4500});
     plan.marker(lamp_marker, 1, well, {6400, 0, 4500});
 
     CharacterPlacement& guard =
@@ -53,14 +56,16 @@ MapPlan cellar() {
     put_script_zone(plan, second, "behind the opening", {4800, 5040, 5200, 5300}, 2);
 
     int key = 0x20;
-    for (const int z : {4100, 4200, 4300}) put_jar(plan, first, {5950, deep, z}, key++);
-    PropPlacement& sparks = plan.prop(first, {4440, deep, 4800}, {5, 100, 40}, PropKind::sparks);
+    for (const int z : {4100, 4200, 4300}) put_jar(plan, first, {5650, deep, z}, key++);
+    PropPlacement& sparks = plan.prop(first, {4414, deep, 4800}, {5, 100, 40}, PropKind::sparks);
+    sparks.heading = -90;
     sparks.model = PropModel::switch_box;
     sparks.flags = PropPlacement::hears_messages;
     sparks.key = u8(key++);
-    put_usable(plan, second, {5550, deep, 5700}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
+    put_usable(plan, second, {5586, deep, 5700}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
                0x64); // the sluice
-    put_item(plan, second, {4500, deep, 5900}, PropKind::scatter_gun_rounds);
+    put_item(plan, well, {6850, deep, 4500}, PropKind::scatter_gun_rounds);
+    put_script_zone(plan, well, "round the well", {6100, 3900, 7000, 5100}, 3);
     put_script_zone(plan, second, "the way up", {4400, 5820, 4700, 6020}, 1);
     return plan;
 }

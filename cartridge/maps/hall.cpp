@@ -5,18 +5,6 @@ namespace cartridge {
 
 using namespace game;
 
-/// A part of a floor that has a camera of its own.
-static void put_camera(MapPlan& plan, int floor, const char* name, Plot plot, u16 how, int id, Spot spot, int pitch = 0,
-                       int heading = 0) {
-    MapPlan::Floor place = plan.floors[size_t(floor)];
-    place.name = name;
-    place.plot = plot;
-    place.drawn = false;
-    place.flags = Zone::area_camera | how;
-    place.id = id;
-    plan.marker(spawn_view_marker, id, plan.floor(place), spot, pitch, heading);
-}
-
 MapPlan great_hall() {
     MapPlan plan("the great hall");
     const int indoors = plan.area(under_a_lamp("the hall", 600));
@@ -48,7 +36,8 @@ MapPlan great_hall() {
     // Ends where the door begins, or the view would cut to and fro before it.
     put_camera(plan, hall, "the corner by the turret", {5600, 5330, 5990, 5550}, Zone::fixed_camera, 41,
                {5650, 380, 4850}, 25, 10);
-    // Seen from whoever is there.
+    // Seen from whoever is there. Who has dropped from the gallery has its wall at her back, and no room for an eye.
+    put_camera(plan, hall, "below the gallery", {4300, 4450, 4460, 4750}, Zone::rail_camera, 43, {200, 220, 260});
     put_camera(plan, chambers, "the end of the chambers", {5300, 6200, 5700, 6500}, Zone::rail_camera, 42,
                {-220, 260, -180});
     plan.start(0, hall, {5000, 0, 4650}, 0);
@@ -65,7 +54,7 @@ MapPlan great_hall() {
     put_usable(plan, hall, {5800, 0, 5000}, 90, PropKind::turret, PropModel::turret, ThingUse::mans_gun, 0x20);
     put_beam(plan, chambers, {4010, 60, 6300}, 90, false, 0x21);
     put_beam(plan, chambers, {4010, 60, 6500}, 90, true, 0x22);
-    put_usable(plan, chambers, {5950, 0, 6200}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
+    put_usable(plan, chambers, {5986, 0, 6200}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
                0x23);
     put_jar(plan, hall, {5900, 0, 4400}, 0x24);
     put_jar(plan, hall, {5800, 0, 4400}, 0x25);

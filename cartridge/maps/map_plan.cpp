@@ -320,7 +320,7 @@ void MapPlan::stairs(int lower, int upper, Plot plot, Side uphill, Material mate
         before = floor(step);
     }
 
-    // Parapets, but for a side that lies at a wall.
+    // Parapets, but for a side that lies at a wall. They go up with the steps: whoever follows her sees over them.
     const Plot& room = floors[size_t(lower)].plot;
     for (const Side side : all_sides) {
         if (runs_along_x(side) != along_x || place_of(plot, side) == place_of(room, side)) continue;
@@ -331,7 +331,15 @@ void MapPlan::stairs(int lower, int upper, Plot plot, Side uphill, Material mate
         case Side::left: wall.right = plot.left, wall.left = plot.left - thickness; break;
         case Side::right: wall.left = plot.right, wall.right = plot.right + thickness; break;
         }
-        block(lower, wall, rise + parapet, material);
+        constexpr int together = 3; // steps beside one piece
+        for (int i = 0; i < count; i += together) {
+            const int next = std::min(i + together, count), near = grows ? i : count - next,
+                      far = grows ? next : count - i;
+            Plot piece = wall;
+            if (along_x) piece.left = plot.left + near * tread, piece.right = plot.left + far * tread;
+            else piece.top = plot.top + near * tread, piece.bottom = plot.top + far * tread;
+            block(lower, piece, rise * next / count + parapet, material);
+        }
     }
 }
 

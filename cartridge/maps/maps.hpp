@@ -91,6 +91,11 @@ void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Numb
 /// A piece of a floor where the player starts the script of this number.
 void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int script);
 
+/// A part of a floor that has a camera of its own: `how` is a flag of game::Zone, or 0 for one that glides to its
+/// place.
+void put_camera(MapPlan& plan, int floor, const char* name, Plot plot, u16 how, int id, Spot spot, int pitch = 0,
+                int heading = 0);
+
 /// An enemy with a class by which lines and scripts call him, and the id by which scripts know him.
 game::CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, Person::Kind kind,
                                     Weapon::Number weapon, int call_class, int event_id);

@@ -15,7 +15,7 @@ void put(Bytes& bytes, int value) {
 /// The walls of a plan, but for what one could look over. Both faces of a wall are one line here.
 Bytes outline(const MapPlan& plan) {
     constexpr int step = 50; // a pixel of the map shows more than this
-    constexpr int lowest = 200;
+    constexpr int lowest = 150;
     using Corner = std::pair<int, int>;
     const auto corner = [&](int x, int z) {
         return Corner{(x + step / 2) / step * step, (z + step / 2) / step * step};

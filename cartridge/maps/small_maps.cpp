@@ -104,7 +104,7 @@ MapPlan eyrie() {
 /// Map 81: a text page praises what the player does right.
 MapPlan training_yard() {
     MapPlan plan("the training yard");
-    const int outdoors = plan.area(under_the_moon("the yard", 800));
+    const int outdoors = plan.area(under_the_moon("the yard", 2000));
     const int yard = plan.room({.name = "the yard", .area = outdoors, .plot = {4200, 4200, 5800, 5800}, .walls = 400});
     plan.block(yard, {4900, 5000, 5100, 5030}, 160); // to lean against
     // Targets, each of which takes shots in its own way. The wall between them is of stone.
@@ -119,13 +119,14 @@ MapPlan training_yard() {
                                            .walls = 100});
     plan.stairs(yard, stand, {5500, 5400, 5800, 5720}, Side::top, Material::wood);
     plan.ledge(stand, Side::left, 5050, 5250);
+    put_camera(plan, yard, "below the stand", {5340, 5000, 5500, 5300}, game::Zone::rail_camera, 40, {-200, 220, -260});
     put_moon(plan, yard);
     plan.start(0, yard, {5000, 0, 4600}, 0);
-    // Straw men, one of whom is only seen from behind the wall. When all have fallen the next class comes.
-    constexpr Spot straw_men[]{{4750, 0, 5170}, {5300, 0, 5450}, {5000, 0, 5650}};
+    // Patient watchmen, one of whom is only seen from behind the wall. When all have fallen the next class comes.
+    constexpr Spot watchmen[]{{4750, 0, 5170}, {5300, 0, 5450}, {5000, 0, 5650}};
     u8 event_id = 2;
     for (const u8 call_class : {1, 2, 3, 4, 5})
-        for (const Spot spot : straw_men)
+        for (const Spot spot : watchmen)
             put_enemy(plan, yard, spot, 180, Person::watchman, Weapon::repeater, call_class, event_id++)
                 .orders->options = Orders::never_reacts | Orders::stays;
     put_crate(plan, yard, {5600, 0, 4400}, 0x20);

@@ -88,8 +88,11 @@ void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Numb
     const int way = use == ThingUse::crawls_through || use == ThingUse::mans_gun ? reach : -reach;
     const int x = spot.x + int(std::lround(way * std::sin(angle))),
               z = spot.z + int(std::lround(way * std::cos(angle)));
-    place.plot = {std::max(room.left, x - reach), std::max(room.top, z - reach), std::min(room.right, x + reach),
-                  std::min(room.bottom, z + reach)};
+    const int beside = use == ThingUse::switches ? 110 : reach; // one may also stand at its wall
+    const bool faces_x = heading % 180 != 0;
+    const int wide = faces_x ? reach : beside, deep = faces_x ? beside : reach;
+    place.plot = {std::max(room.left, x - wide), std::max(room.top, z - deep), std::min(room.right, x + wide),
+                  std::min(room.bottom, z + deep)};
     place.drawn = false;
     place.flags = Zone::holds_object;
     place.thing = int(plan.props.size()) - 1;
@@ -104,6 +107,17 @@ void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int 
     place.flags = Zone::script;
     place.id = script;
     plan.floor(place);
+}
+
+void put_camera(MapPlan& plan, int floor, const char* name, Plot plot, u16 how, int id, Spot spot, int pitch,
+                int heading) {
+    MapPlan::Floor place = plan.floors[size_t(floor)];
+    place.name = name;
+    place.plot = plot;
+    place.drawn = false;
+    place.flags = Zone::area_camera | how;
+    place.id = id;
+    plan.marker(spawn_view_marker, id, plan.floor(place), spot, pitch, heading);
 }
 
 CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, Person::Kind kind,

@@ -39,7 +39,7 @@ MapPlan tower() {
     put_usable(plan, ground, {5100, 0, 5234}, 0, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through, 0x22);
 
     put_lamp(plan, ground, {5000, 700, 5000});
-    plan.start(0, ground, {5000, 0, 5500}, 180); // where its demonstration begins, too
+    plan.start(0, ground, {5290, 0, 5480}, -90); // where its demonstration begins, too
     plan.start(1, first, {4500, storey, 4620}, 90);
 
     put_enemy(plan, ground, {5400, 0, 5000}, -90, Person::watchman, Weapon::repeater, 1, 2);

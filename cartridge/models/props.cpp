@@ -198,13 +198,14 @@ Solid lift_on_casing() {
     add(lift, casing);
     return lift;
 }
+/// On a wall behind it, with a pipe that comes up from the floor.
 Solid switch_box() {
     Solid box;
-    box.box(dark_iron, {-14, 0, -10}, {14, 80, 10});
-    box.box(iron, {-18, 80, -14}, {18, 112, 14});
-    box.box(brass, {-12, 86, -15.5f}, {12, 106, -14}); // the front looks along -z
-    box.box(black, {-2, 90, -17}, {2, 102, -15});
-    box.box(red, {-4, 100, -24}, {4, 108, -15});
+    box.box(dark_iron, {-4, 0, 6}, {4, 88, 14});
+    box.box(iron, {-18, 88, -10}, {18, 124, 14});
+    box.box(brass, {-13, 93, -12}, {13, 119, -10}); // the front looks along -z
+    box.box(black, {-2.5f, 98, -14}, {2.5f, 114, -12});
+    box.box(red, {-5, 110, -22}, {5, 118, -12});
     return box;
 }
 Solid bundle() {

@@ -1,4 +1,5 @@
 #include "cartridge/rooms/building.hpp"
+#include "game/props/prop_kinds.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -71,7 +72,14 @@ static void show_floor(RoomModel& model, const MapPlan& plan, const MapPlan::Gro
         put_box(model, surface, surface, {start.x, start.y - thickness, start.z}, end);
         return;
     }
-    model.face(surface, start, along, corner(p.right, p.top) - start, style.grain);
+    // The path lies in the floor: were it on it, the light of lamps on both would mix.
+    const bool has_path = floor.material == Material::stone;
+    const int from = has_path ? std::clamp(style.path.left, p.left, p.right) : p.left,
+              to = has_path ? std::clamp(style.path.right, p.left, p.right) : p.left;
+    for (const auto& [what, left, right] :
+         {std::tuple(surface, p.left, from), {style.path.surface, from, to}, {surface, to, p.right}})
+        if (left < right)
+            model.face(what, corner(left, p.top), along, corner(right, p.top) - corner(left, p.top), style.grain);
     const Point across = at(p.right - p.left, 0, 0), deep = at(0, 0, p.bottom - p.top);
     const bool is_room = floor.walls > highest_railing;
     if (!is_room && floor.material == Material::wood) // one may walk under it
@@ -90,7 +98,9 @@ static void show_wall(RoomModel& model, const MapPlan& plan, const MapPlan::Wall
     const Surface surface = is_built ? surface_of(wall.material, style.walls) : style.walls;
     const bool is_railing = rise.y <= highest_railing && wall.bottom == 0 && wall.height > 10;
     if (!is_railing) {
-        model.face(surface, from, way, rise, style.grain);
+        const Point lower = up * std::clamp(style.upper.start - from.y, 0.0f, rise.y);
+        if (lower.y > 0) model.face(surface, from, way, lower, style.grain);
+        if (lower.y < rise.y) model.face(style.upper.surface, from + lower, way, rise - lower, style.grain);
         return;
     }
     constexpr float thickness = 12, edge = 4;
@@ -104,6 +114,16 @@ static void show_wall(RoomModel& model, const MapPlan& plan, const MapPlan::Wall
     if (surface != Surface::planks) return;
     put(Surface::beams, from + rise - up * 10 - out * edge, thickness + 2 * edge, up * 14); // a rail to lean on
     put(Surface::beams, from - up * floor_thickness, thickness + edge, up * floor_thickness);
+}
+
+/// Beams of light cross their rooms along x. Each leaves one wall from a socket, and ends in another.
+static void show_sockets(RoomModel& model, const MapPlan& plan, const PropPlacement& beam) {
+    constexpr int half = 14, deep = 8;
+    const int y = beam.position[1], z = beam.position[2];
+    const Plot& room = plan.floors[size_t(beam.zone)].plot;
+    for (const int x : {room.left, room.right})
+        put_box(model, Surface::iron, Surface::iron, at(x - deep, y - half, z - half),
+                at(x + deep, y + half, z + half));
 }
 
 void show_plan(RoomModel& model, const MapPlan& plan, const PlanStyle& style) {
@@ -120,16 +140,37 @@ void show_plan(RoomModel& model, const MapPlan& plan, const PlanStyle& style) {
         model.face(style.walls, at(p.left, plan.floors[size_t(lintel.floor)].height + lintel.height, p.top),
                    at(p.right - p.left, 0, 0), at(0, 0, p.bottom - p.top));
     }
+    for (const Made<PropPlacement>& prop : plan.props)
+        if (prop->kind == PropKind::beam && is_shown(prop->zone)) show_sockets(model, plan, *prop.operator->());
     if (!style.blocks) return;
     for (const MapPlan::Block& block : plan.blocks)
         if (is_shown(block.floor)) show_block(model, plan, block, style.walls);
 }
 
 void show_block(RoomModel& model, const MapPlan& plan, const MapPlan::Block& block, Surface stone) {
+    constexpr float grain = 250;
     const Surface surface = surface_of(block.material, stone);
+    const Plot &p = block.plot, &room = plan.floors[size_t(block.floor)].plot;
     const int floor = plan.floors[size_t(block.floor)].height;
-    put_box(model, surface, surface, at(block.plot.left, floor, block.plot.top),
-            at(block.plot.right, floor + block.height, block.plot.bottom), 250);
+    const auto show_side = [&](int x1, int z1, int x2, int z2) {
+        // Nobody sees what lies at the room's wall, or at another block that is no lower.
+        const auto covers = [&](const MapPlan::Block& other) {
+            const auto reaches = [&q = other.plot](int x, int z) {
+                return x >= q.left && x <= q.right && z >= q.top && z <= q.bottom;
+            };
+            return &other != &block && other.floor == block.floor && other.height >= block.height && reaches(x1, z1) &&
+                   reaches(x2, z2);
+        };
+        const bool at_wall = x1 == x2 ? x1 == room.left || x1 == room.right : z1 == room.top || z1 == room.bottom;
+        if (at_wall || std::ranges::any_of(plan.blocks, covers)) return;
+        model.face(surface, at(x1, floor, z1), at(x2 - x1, 0, z2 - z1), up * float(block.height), grain);
+    };
+    show_side(p.right, p.top, p.left, p.top);
+    show_side(p.left, p.bottom, p.right, p.bottom);
+    show_side(p.left, p.top, p.left, p.bottom);
+    show_side(p.right, p.bottom, p.right, p.top);
+    model.face(surface, at(p.left, floor + block.height, p.top), at(0, 0, p.bottom - p.top), at(p.right - p.left, 0, 0),
+               grain);
 }
 
 // --- parts of buildings ----------------------------------------------------------------------------------------------
@@ -377,6 +418,21 @@ void put_shelves(RoomModel& model, Point foot, Point facing, float width, float 
         box(row % 2 ? Surface::banner : Surface::carpet, left + right * start + up * (level + board),
             left + right * end + facing * (depth - 10) + up * (level + board + 30));
     }
+}
+
+void put_way_up(RoomModel& model, Surface surface, Point foot, Point way, float width) {
+    constexpr int steps = 4;
+    constexpr float depth = 36, rise = 34;
+    const Point right = unit(cross(up, way)) * (width / 2);
+    for (int i = 0; i < steps; ++i) {
+        const Point a = foot + way * (depth * float(i)) - right, b = foot + way * (depth * steps) + right;
+        put_box(model, surface, surface, {std::min(a.x, b.x), foot.y + rise * float(i), std::min(a.z, b.z)},
+                {std::max(a.x, b.x), foot.y + rise * float(i + 1), std::max(a.z, b.z)});
+    }
+    const Tint moonlight{130, 160, 240, 120};
+    const Point middle = foot + way * (depth * steps / 2);
+    model.haze(middle + up * 240, right * 1.3f, up * 165, moonlight); // above the steps
+    model.haze(foot - way * 50 + up * 2, right * 1.6f, way * 110, moonlight);
 }
 
 void put_barrel(RoomModel& model, Point foot, float radius, float height) {

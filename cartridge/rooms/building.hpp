@@ -13,6 +13,14 @@ struct PlanStyle {
     float grain = 250;  // how finely shadows are drawn
     bool blocks = true; // or the room shows them in a way of its own
     int area = -1;
+    struct Path { // along the plan, over floors of stone
+        int left = 0, right = 0;
+        Surface surface = Surface::paving;
+    } path{};
+    struct Upper { // walls are of another stone from this height on
+        float start = 10000;
+        Surface surface = Surface::masonry;
+    } upper{};
 };
 /// From where the game will light an area of the plan.
 RoomModel::Daylight light_of(const MapPlan& plan, int area);
@@ -65,6 +73,9 @@ void put_chandelier(RoomModel& model, Point middle, float radius, float ceiling,
 void put_fireplace(RoomModel& model, Point foot, Point facing);
 /// Shelves with books, or with whatever stands there, at a wall.
 void put_shelves(RoomModel& model, Point foot, Point facing, float width, float height);
+
+/// The first steps of the way up from a room, and the moon that falls on them. They go this way, up to a wall.
+void put_way_up(RoomModel& model, Surface surface, Point foot, Point way, float width);
 
 void put_barrel(RoomModel& model, Point foot, float radius = 32, float height = 90);
 void put_pine(RoomModel& model, Point foot, float height);

@@ -57,6 +57,16 @@ void put_chambers(RoomModel& model) {
     put_lantern(model, {left, 190, 6450}, to_right, 380);
     put_lantern(model, {right, 190, 5950}, to_left, 380);
     model.face(Surface::carpet, {4800, 1, 6000}, down_plan * 500, to_left * 400, 500);
+
+    // The trapdoor to the cellar: a dark hole in a frame, its lid at the wall, and the ends of a ladder.
+    constexpr float l = 5940, r = 5780, n = 6570, f = 6700, rim = 12;
+    model.glowing(Surface::iron, {{r, 1, n}, {r, 1, f}, {l, 1, f}, {l, 1, n}}, {10, 8, 12, 255});
+    put_box(model, Surface::beams, Surface::beams, {r - rim, 0, n - rim}, {l + rim, 7, n});
+    put_box(model, Surface::beams, Surface::beams, {r - rim, 0, n}, {r, 7, f});
+    put_box(model, Surface::beams, Surface::beams, {l, 0, n}, {l + rim, 7, f});
+    put_box(model, Surface::planks, Surface::planks, {r, 0, f}, {l, 130, end});
+    for (const float x : {5825.0f, 5885.0f})
+        put_box(model, Surface::planks, Surface::planks, {x, 0, f - 16}, {x + 8, 60, f - 8});
 }
 
 } // namespace

@@ -196,12 +196,10 @@ float RoomModel::brightness(Point place, Point normal) const {
 /// A vertex has a normal in place of a colour. It is bent so that the game's light, which knows no shadows, makes the
 /// vertex as bright as it should be; towards other lights it keeps its direction.
 std::array<u8, 4> RoomModel::lit_corner(Point place, Point normal) const {
-    const float wanted = brightness(place, normal);
-    const bool follows_viewer = dot(daylight.towards, daylight.towards) == 0;
+    const bool follows_viewer = dot(daylight.towards, daylight.towards) == 0; // its shadows would have to, too
+    const float wanted = follows_viewer ? 0 : brightness(place, normal);
     Point bent = normal + daylight.towards * (wanted - dot(normal, daylight.towards));
-    if (follows_viewer) {
-        bent = normal * wanted;
-    } else if (length(bent) > 1) {
+    if (length(bent) > 1) {
         // What is too long loses of what is across the light.
         const Point along = daylight.towards * wanted, across = bent - along;
         const float room = std::sqrt(std::max(0.0f, 1 - wanted * wanted)), have = length(across);
@@ -242,7 +240,7 @@ std::vector<Spot> cut(std::vector<Spot> spots, const std::vector<Point>& face, P
 /// The light of a lamp on one face, as a second, warm coat of the same texture that fades outwards.
 void RoomModel::light_up(Triangles& triangles, const Lamp& lamp, const Face& face) const {
     constexpr int sides = 8;
-    constexpr float smallest = 80; // what is seen of the light on small things isn't worth the triangles
+    constexpr float smallest = 55; // what is seen of the light on small things isn't worth the triangles
     const Point normal = face.normal();
     const float distance = dot(lamp.place - face.corners[0], normal);
     if (distance <= 0 || distance >= lamp.reach * 0.8f) return;

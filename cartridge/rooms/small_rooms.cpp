@@ -30,29 +30,43 @@ RoomModels cellar_room() {
     RoomModels models;
     for (const int area : {0, 9}) {
         RoomModel& model = models.emplace_back(light_of(plan, area));
-        show_plan(
-            model, plan,
-            {.floors = Surface::flagstones, .ceilings = Surface::masonry, .grain = 250, .blocks = false, .area = area});
+        show_plan(model, plan,
+                  {.walls = Surface::warm_masonry,
+                   .floors = Surface::flagstones,
+                   .ceilings = Surface::warm_masonry,
+                   .grain = 300,
+                   .blocks = false,
+                   .area = area});
     }
     RoomModel& vaults = models.front();
     constexpr float floor = -300, spring = 190, ceiling = 320;
     for (const float x : {4900.0f, 5500.0f}) {
-        put_column(vaults, Surface::masonry, {x, floor, 4500}, 40, spring + 20);
-        put_arch(vaults, Surface::masonry, {x, floor, 4000}, {x, floor, 4500}, spring, ceiling, 50);
-        put_arch(vaults, Surface::masonry, {x, floor, 4500}, {x, floor, 5000}, spring, ceiling, 50);
+        put_column(vaults, Surface::warm_masonry, {x, floor, 4500}, 40, spring + 20);
+        put_arch(vaults, Surface::warm_masonry, {x, floor, 4000}, {x, floor, 4500}, spring, ceiling, 50);
+        put_arch(vaults, Surface::warm_masonry, {x, floor, 4500}, {x, floor, 5000}, spring, ceiling, 50);
     }
     for (const float x : {4460.0f, 4540.0f, 4620.0f}) put_barrel(vaults, {x, floor, 4012}, 36, 100);
     for (const float z : {5300.0f, 5390.0f}) put_barrel(vaults, {4412, floor, z}, 36, 100);
-    vaults.lamp({.place = {5200, floor + 250, 4500}, .reach = 700});
-    vaults.lamp({.place = {5000, floor + 250, 5500}, .reach = 600});
-    models.back().lamp({.place = {6400, floor + 250, 4500}, .reach = 600});
+    put_way_up(vaults, Surface::warm_masonry, {4500, floor, 5876}, down_plan, 150);
+    put_box(models.back(), Surface::warm_masonry, Surface::water, {6320, floor, 4420}, {6480, floor + 60, 4580});
     return models;
 }
 
 RoomModels tower_room() {
     const MapPlan plan = map_plan(52);
     RoomModel model(light_of(plan, 0));
-    show_plan(model, plan, {.walls = Surface::warm_masonry, .floors = Surface::flagstones, .grain = 280});
+    constexpr float storey = 280;
+    show_plan(model, plan,
+              {.walls = Surface::warm_masonry,
+               .floors = Surface::flagstones,
+               .grain = 280,
+               .upper = {.start = storey, .surface = Surface::masonry}});
+    for (const float floor : {0.0f, storey, 2 * storey}) {
+        model.face(Surface::banner, {4830, floor + 50, 5597}, to_right * 90, up * 200);
+        model.face(Surface::banner, {5597, floor + 50, 5240}, down_plan * 90, up * 200);
+    }
+    model.haze({5000, 2, 5470}, to_left * 90, down_plan * 130, {120, 150, 240, 130}, 8); // the moon before the window
+    put_way_up(model, Surface::flagstones, {5430, 2 * storey, 5456}, down_plan, 150);
     for (const float y : {110.0f, 390.0f, 670.0f}) {
         put_window(model, {.place = {5000, y, 5600}, .facing = up_plan, .width = 80, .height = 130, .lit = false});
         put_window(model, {.place = {4400, y, 5100}, .facing = to_left, .width = 80, .height = 130, .lit = false});
@@ -123,7 +137,7 @@ RoomModels training_room() {
     RoomModel model = outdoors(plan, 0, Surface::cobbles, 400);
     put_night(model, {5000, 0, 5000}, {4130, 1420, 7480}, 270);
     put_battlements_round(model, plan.floors.front().plot, 400);
-    for (const float x : {4600.0f, 5400.0f}) put_lantern(model, {x, 190, 5800}, up_plan);
+    for (const float x : {4600.0f, 5400.0f}) put_lantern(model, {x, 190, 5800}, up_plan, 340);
     // How far it is to the targets: a line every two metres, and behind it a stroke for each line up to there.
     constexpr float targets = 5770, left = 4300, line = 14, stroke = 50;
     for (int lines = 1; lines <= 6; ++lines) {

@@ -49,13 +49,11 @@ void put_gate(RoomModel& model) {
     constexpr float middle = 5000, half = 110, top = 220, depth = 30;
     for (const float side : {-1.0f, 1.0f}) {
         const float inner = middle + side * half, outer = middle + side * (half + 60);
-        put_box(model, Surface::paving, Surface::paving, {std::min(inner, outer), 0, far - depth},
-                {std::max(inner, outer), top + 40, far});
+        put_box(model, Surface::flagstones, Surface::flagstones, {std::min(inner, outer), 0, far - depth},
+                {std::max(inner, outer), top, far});
         put_lantern(model, {middle + side * 260, 190, far}, from_gate, 480);
     }
-    put_beam(model, Surface::paving, {middle - half, top, far - depth}, {middle + half, top + 40, far});
-    put_beam(model, Surface::paving, {middle - half - 75, top + 40, far - depth - 8},
-             {middle + half + 75, top + 62, far});
+    put_beam(model, Surface::flagstones, {middle - half - 60, top, far - depth}, {middle + half + 60, top + 62, far});
     for (const auto& [x, size] : {std::pair(5470.0f, 34.0f), {5545.0f, 30.0f}})
         put_barrel(model, {x, 0, far - 8}, size, 2.7f * size);
     // Banners.
@@ -98,7 +96,7 @@ void put_walls(RoomModel& model) {
                 {std::max(inner, outer), top, near + 30});
         put_lantern(model, {5000 + side * 270, 200, near}, to_gate, 380);
     }
-    put_beam(model, Surface::masonry, {5000 - half - 70, top, near}, {5000 + half + 70, top + 50, near + 36});
+    put_beam(model, Surface::masonry, {5000 - half - 70, top, near}, {5000 + half + 70, top + 60, near + 36});
 }
 
 void put_shed(RoomModel& model) {
@@ -124,13 +122,6 @@ void put_well(RoomModel& model) {
         put_box(model, Surface::beams, Surface::beams, {x, height, 4394}, {x + 12, 230, 4406});
     model.haze({l + 190, 2, 4370}, to_left * 190, to_gate * 150, {4, 5, 16, 150}, 8); // its shadow
     put_gable_roof(model, Surface::tiles, Surface::beams, {l, 225, n + 15}, {r, 300, f - 15}, true, 18);
-}
-
-/// Worn stones from gate to gate, down to the ford.
-void put_path(RoomModel& model) {
-    constexpr float width = 200, start = 5000 - width / 2;
-    model.face(Surface::paving, {start, 1, near}, to_gate * (5000 - near), to_left * width, 300);
-    model.face(Surface::paving, {start, 1, 5800}, to_gate * (far - 5800), to_left * width, 300);
 }
 
 /// Grass up to the hills, and pines that look over the walls.
@@ -169,13 +160,13 @@ RoomModels yard_room() {
     const MapPlan plan = map_plan(0);
     RoomModel model(light_of(plan, 0));
     put_night(model, {5000, 0, 5000}, {4130, 1230, 7480}, 270);
-    show_plan(model, plan, {.grain = 240, .blocks = false});
+    // Worn stones from gate to gate, down to the ford.
+    show_plan(model, plan, {.grain = 240, .blocks = false, .path = {4900, 5100}});
     put_keep(model);
     put_gate(model);
     put_walls(model);
     put_shed(model);
     put_well(model);
-    put_path(model);
     put_land(model);
     return {model};
 }

@@ -6,11 +6,16 @@ namespace cartridge {
 extern const StoryText cellar_story{__FILE__, __LINE__, R"(
 name sluice 0x64
 name sparks 0x23
+name water_has_risen 5                           # a flag
 
 page too_dark told
-  Not a light down here but my own.
+  No lamp down here but my own.
+page moonlight told
+  Moonlight, and steps up there.
 page water_rises told
-  Somewhere water begins to run.
+  Water fills the well. It stinks.
+page water_is_foul told
+  Foul water, it burns. Out!
 
 script way_up = 1
   when in_zone 1
@@ -20,6 +25,12 @@ script way_up = 1
 script second_vault = 2
   when in_zone 2
   checkpoint 1
+  say 3s moonlight
+
+script foul_water = 3
+  when in_zone 3
+  when flag water_has_risen 1
+  say 3s water_is_foul
 
 script darkness
   when minutes 0
@@ -30,6 +41,7 @@ script sluice_opens
   when object_used
   prop sluice start
   picture rooms_are_lit
+  flag water_has_risen 1
   say 3s water_rises
 )"};
 

@@ -16,8 +16,10 @@ page locked told
   Locked. The captain wears the key.
 page key_found told
   The captain's key.
+page beams_burn told
+  The beams burn. Find the switch.
 page beams_go_out told
-  The beams go out.
+  They go out. Now the trapdoor.
 
 script way_down = 1
   when in_zone 1
@@ -27,6 +29,7 @@ script way_down = 1
 script chambers = 2
   when in_zone 2
   checkpoint 1
+  say 3s beams_burn
 
 script captain_calls
   when minutes 0

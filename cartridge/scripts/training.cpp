@@ -6,7 +6,7 @@ namespace cartridge {
 extern const StoryText training_story{__FILE__, __LINE__, R"(
 # Each of a single line: a second one would cover the weapon's picture.
 page welcome told
-  Odo: the straw men won't mind.
+  Odo: they're paid to stand still.
 page on_aims told
   You aim. The action button fires.
 page on_fires told
@@ -36,7 +36,7 @@ page on_looks_right told
 
 script begins
   when minutes 0
-  bring 1                                       # three straw men
+  bring 1                                       # three watchmen
   say 4s welcome
 script brings_the_second
   when last_died 1

@@ -25,6 +25,8 @@ page before_the_lamps wren
   I'll be back before the lamps are out.
 page how_to_fight told
   R aims, A fires, B reloads.
+page shut_for_the_night told
+  Shut for the night.
 page dry_feet told
   The hall lies ahead. A opens it.
 
@@ -77,6 +79,11 @@ script over_the_ford = 2
   when in_zone 2
   checkpoint 1
   say 3s dry_feet
+
+script tries_the_outer_gate = 3 again
+  when in_zone 3
+  when action_button
+  say 2s shut_for_the_night
 
 script first_goes_on again                      # with his round, when he has lost Wren
   when gave_up first_watchman

@@ -10,8 +10,10 @@
 #include "game/system/pad_input.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/player_controls.hpp"
+#include "game/world/sight.hpp"
 #include "game/world/walls.hpp"
 #include "tests/support/bodies.hpp"
+#include "tests/support/steering.hpp"
 
 #include <gtest/gtest.h>
 
@@ -176,6 +178,39 @@ TEST(Cameras, StayInsideTheWallsAndOutsideOfWhomTheyFollow) {
         }
         EXPECT_GT(well_seen, least_share * frames) << name;
     }
+}
+
+/// Where the sample's stages leave little room for an eye.
+TEST(Cameras, SeeHerOnStairsAndBelowLedges) {
+    constexpr u8 hall = 16, tower = 52;
+    StagePlay play;
+    play.leave_out_stories();
+    const Local<Vector> eye;
+
+    play.start(tower);
+    int hidden = 0;
+    for (const auto& [x, z] : {std::pair(4700.0f, 5500.0f), {4500.0f, 5480.0f}, {4500.0f, 4720.0f}}) {
+        for (int step = 0; step < 200 && !stands_at(x, z); ++step) {
+            play.step(1, push_toward(x, z));
+            *eye = player_eye[0];
+            hidden +=
+                line_of_sight_test(play.player().slot, eye, pointer_to(play.player().joints[Bone::head])) != sight_free;
+        }
+        EXPECT_TRUE(stands_at(x, z));
+    }
+    EXPECT_LE(hidden, 2);
+
+    play.start(hall);
+    *play.player().position = {4060, 160, 4600}; // on the gallery
+    play.step(10);
+    play.step(30, {.stick_x = 0, .stick_y = 80});
+    for (int step = 0; step < 30; ++step) play.step(1, push_toward(4500, 4600));
+    play.step(40, {.held = pad_r}); // the view turns behind her
+    play.step(40, {.stick_y = 80});
+    play.step(2, {.held = pad_a, .stick_y = 80});
+    play.step(110);
+    EXPECT_EQ(play.player().position->y, 0) << "she has dropped";
+    EXPECT_GT(plan_distance(player_eye[0], *play.player().position), 150);
 }
 
 TEST(Cameras, BeginBehindTheirCharacter) {

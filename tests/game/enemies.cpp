@@ -255,7 +255,7 @@ const StateCase state_cases[]{
      .state = EnemyState::is_stuck,
      .options = Orders::charges,
      .player = {5831, 0, 4151},
-     .enemy = {5193, 0, 4302},
+     .enemy = {5193, 0, 4230},
      .number = 2},
     {.name = "turns to his goal", .state = EnemyState::turns_to_goal, .options = Orders::never_reacts | 0x1000},
     {.name = "takes cover",

@@ -143,6 +143,7 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
          {{act, 1}, {nothing, 100}},
          {PlayerState::goes_through_door, PlayerState::comes_in}},
         {"uses a switch", hall, {5880, 0, 6200}, pi / 2, {{act, 1}}, {PlayerState::uses_thing}},
+        {"and from beside it", hall, {5950, 0, 6100}, 0.3f, {{act, 1}}, {PlayerState::uses_thing}},
         {"mans a gun", hall, {5890, 0, 5000}, -pi / 2, {{act, 1}, {nothing, 40}, {act, 1}}, {PlayerState::mans_gun}},
         {"drops from a ledge", hall, {4260, 160, 4600}, pi / 2, {{act, 1}}, {PlayerState::drops_from_ledge}},
         {"drops from the stand in the yard",
@@ -374,7 +375,7 @@ TEST(PlayerActions, LeadToTheRightSideOfThings) {
         u8 map;
         Point from, to;
         float heading; // of her, and of the view
-    } cases[]{{"a switch", 16, {5880, 0, 6200}, {5890, 0, 6200}, pi / 2},
+    } cases[]{{"a switch", 16, {5880, 0, 6200}, {5926, 0, 6200}, pi / 2},
               {"a gun", 16, {5890, 0, 5000}, {5890, 0, 5000}, -pi / 2},
               {"a hole in a wall", 52, {5100, 0, 5110}, {5100, 0, 5276}, 0},
               {"and back", 52, {5100, 0, 5320}, {5100, 0, 5154}, pi}};

@@ -143,6 +143,23 @@ TEST(Stories, TheWellIsLitOnceTheSluiceIsOpen) {
     EXPECT_EQ(area_states[well], area_lit);
 }
 
+TEST(Stories, SayThatTheWellsWaterIsFoul) {
+    constexpr u8 cellar = 17;
+    constexpr s16 sluice = 0x64, round_the_well = 3;
+    for (const bool has_risen : {false, true}) {
+        StoryPlay play;
+        play.start(cellar);
+        play.step(5 * 30);
+        if (has_risen) event_trigger(EventTrigger::object_used, sluice);
+        play.step(10 * 30);
+        EXPECT_FALSE(text_page_is_shown());
+        go_to_zone(play, round_the_well);
+        EXPECT_EQ(text_page_is_shown(), has_risen);
+        play.step(2 * 30);
+        EXPECT_EQ(play.player().health < 100, has_risen);
+    }
+}
+
 TEST(Stories, PraiseEachExerciseOnce) {
     StoryPlay play;
     play.start(81);
@@ -156,7 +173,7 @@ TEST(Stories, PraiseEachExerciseOnce) {
     }
 }
 
-TEST(Stories, StrawMenComeAgain) {
+TEST(Stories, WatchmenComeAgainToBeShotAt) {
     StoryPlay play;
     play.start(81);
     for (s32 round = 0; round < 5; ++round) {
