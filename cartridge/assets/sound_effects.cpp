@@ -6,8 +6,9 @@
 
 namespace cartridge {
 
-// Envelopes: as the sample goes, and one for what hums until it is told to stop.
-static constexpr Envelope natural{1, 127, 0, 127, 0, 127, 30}, humming{1, 0, 6, 127, 0, 127, 12};
+// Envelopes: as the sample goes, one for what hums until it is told to stop, and one for what is there by and by.
+static constexpr Envelope natural{1, 127, 0, 127, 0, 127, 30}, humming{1, 0, 6, 127, 0, 127, 12},
+    slowly{1, 0, 60, 127, 0, 127, 30};
 
 struct SoundEffect {
     std::vector<u16> numbers; // by which the game asks for it
@@ -104,6 +105,18 @@ static const SoundEffect effects[]{
     {{116}, 60, {part(hinge, humming, 96, "(d2/16 f/16)*120 r/8")}},
     {{38}, 50, {part(latch, natural, 120, "c4/4"), part(hinge, humming, 84, "r/16 f2/8 g/2 r/8")}},
     {{39}, 50, {part(hinge, humming, 84, "g2/2 f/8 r/8"), part(latch, natural, 124, "r/2 r/8 a3/4")}},
+    // A throw, a hand on the ground, and what burns whom it touches.
+    {{95}, 50, {part(throwing, natural, 110, "c4/4 r/8")}},
+    {{52}, 20, {part(hand, natural, 100, "c4/8 r/8")}},
+    {{174}, 70, {part(shock, natural, 100, "c4/4 r/8")}},
+
+    // What places sound like. The game stops what goes on.
+    {{100}, 10, {part(wind, slowly, 80, "c4/~")}},
+    {{101}, 10, {part(hum, slowly, 44, "a1/~")}},
+    {{113}, 10, {part(water, slowly, 76, "c4/~")}},
+    {{111}, 10, {part(drips, natural, 110, "c4/1 r/8")}},
+    {{112}, 10, {part(owl, natural, 110, "c4/1. r/8")}},
+    {{172}, 10, {part(bubbles, natural, 110, "c4/2 r/8")}},
 };
 
 /// All that the game asks for and that has no sound of its own yet.

@@ -194,7 +194,10 @@ private:
                 pitches.push_back(take_pitch(text));
             } while (!text.empty() && text[0] == '+');
         }
-        if (!text.empty() && text[0] == '/') {
+        if (text == "/~") {
+            text = "";
+            length = game::SoundChannel::held;
+        } else if (!text.empty() && text[0] == '/') {
             text.remove_prefix(1);
             length = whole / u32(std::max(1, take_number(text, 0)));
             if (!text.empty() && text[0] == '.') {

@@ -4,7 +4,7 @@
 ///
 /// A note is a letter, with # or b, and its octave; a length follows as a part of a whole note, with a dot for half as
 /// much again. Octave and length stay until others are named. `+` joins the notes of a chord, and `r` rests. A `|` must
-/// stand where a bar of four quarters is full.
+/// stand where a bar of four quarters is full. `c4/~` holds an effect's note until the sound is stopped.
 /// `@pp` to `@ff` say how loud it is, and `@<` or `@>` that it gets there by and by. `(...)*3` repeats what it
 /// encloses.
 ///

@@ -5,12 +5,14 @@
 #include <cmath>
 #include <numbers>
 #include <random>
+#include <utility>
 
 namespace cartridge {
 namespace {
 
 using Samples = std::vector<double>;
 constexpr double rate = Wave::rate, circle = 2 * std::numbers::pi;
+constexpr double c4 = 261.63, c5 = 523.25, a4 = 440, a2 = 110; // notes
 
 Samples silence(double seconds) { return Samples(size_t(seconds * rate) / 16 * 16); }
 
@@ -56,6 +58,28 @@ void bring_to_full_level(Samples& samples) {
     for (double& sample : samples) sample *= 0.9 / peak;
 }
 
+/// Rings at a frequency that may change.
+class Resonance {
+public:
+    double operator()(double sound, double frequency, double width) {
+        const double decay = std::exp(-std::numbers::pi * width / rate);
+        const double b = 2 * decay * std::cos(circle * frequency / rate), c = -decay * decay;
+        const double now = (1 - b - c) * sound + b * last + c * before;
+        before = std::exchange(last, now);
+        return now;
+    }
+
+private:
+    double last = 0, before = 0;
+};
+/// What of a noise is near a frequency, which is told for each time.
+template <class Frequency> Samples around(Samples samples, double width, Frequency frequency) {
+    Resonance resonance;
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] = resonance(samples[i], frequency(double(i) / rate), width);
+    bring_to_full_level(samples);
+    return samples;
+}
+
 /// A sound that is over some time. The driver takes a tick to open a voice, so what begins with a stroke waits for
 /// that.
 Wave once(Samples samples, double frequency) {
@@ -71,6 +95,15 @@ Wave once(Samples samples, double frequency) {
 class Loop {
 public:
     Loop(int length, double frequency) : samples(size_t(length)), cycles(std::round(frequency * length / rate)) {}
+    /// Of a noise: its last second fades into its beginning.
+    explicit Loop(const Samples& noise) : Loop(int(noise.size()) - 22048, c4) {
+        const size_t fade = noise.size() - samples.size();
+        std::copy_n(noise.begin(), samples.size(), samples.begin());
+        for (size_t i = 0; i < fade; ++i) {
+            const double share = double(i) / double(fade);
+            samples[i] = std::sqrt(share) * noise[i] + std::sqrt(1 - share) * noise[samples.size() + i];
+        }
+    }
 
     double frequency() const { return cycles * rate / double(samples.size()); }
 
@@ -104,8 +137,6 @@ Wave after_attack(const Loop& loop, const Samples& attack) {
 /// A tone that is there at once. It still begins a little before its loop, as the encoder needs some samples to get
 /// into its stride.
 Wave sustained(const Loop& loop) { return after_attack(loop, silence(0.01)); }
-
-constexpr double c4 = 261.63, c5 = 523.25, a4 = 440, a2 = 110; // notes
 
 } // namespace
 
@@ -248,6 +279,114 @@ Wave latch() {
     return once(std::move(samples), c4);
 }
 
+Wave throwing() { // an arm, and what it lets go
+    constexpr double seconds = 0.3;
+    const auto speed = [](double t) { return std::pow(std::sin(std::numbers::pi * std::min(1.0, t / seconds)), 2); };
+    Samples samples = around(noise(seconds, 91), 500, [&](double t) { return 450 + 1100 * speed(t); });
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] *= speed(double(i) / rate);
+    return once(std::move(samples), c4);
+}
+Wave hand() { // on the ground, with a sleeve
+    Samples samples = silence(0.2);
+    add_ringing(samples, 140, 0.8, 0.018);
+    add_burst(samples, high_pass(low_pass(noise(0.2, 93), 1400), 300), 1, 0.002, 0.012);
+    add_burst(samples, high_pass(low_pass(noise(0.2, 95), 5000), 1500), 0.25, 0.03, 0.03);
+    return once(std::move(samples), c4);
+}
+// --- places ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Air under water: a tone that rises as it dies away.
+struct Bubble {
+    double after, pitch, level, time;
+};
+void add_bubble(Samples& samples, const Bubble& bubble) {
+    const size_t start = size_t(bubble.after * rate), length = size_t(6 * bubble.time * rate);
+    for (size_t i = start; i < std::min(samples.size(), start + length); ++i) {
+        const double t = double(i - start) / rate;
+        const double angle = circle * bubble.pitch * (t + 0.15 * t * t / bubble.time);
+        samples[i] += bubble.level * (1 - std::exp(-t / 0.0008)) * std::exp(-t / bubble.time) * std::sin(angle);
+    }
+}
+
+/// The same once more from walls far away, each time softer.
+void add_echo(Samples& samples, double after, double level) {
+    const size_t way = size_t(after * rate);
+    for (size_t i = way; i < samples.size(); ++i) samples[i] += level * samples[i - way];
+}
+
+} // namespace
+
+Wave wind() { // round towers, in gusts
+    constexpr double seconds = 9;
+    const auto gust = [](double t) { return 0.5 + 0.3 * std::sin(circle * t / 4) + 0.2 * std::sin(circle * t / 1.6); };
+    Samples samples = around(noise(seconds, 101), 130, [&](double t) { return 300 + 260 * gust(t); });
+    const Samples whistle = around(noise(seconds, 103), 25, [&](double t) { return 620 + 420 * gust(t + 0.2); });
+    const Samples air = low_pass(noise(seconds, 105), 500);
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const double strength = gust(double(i) / rate);
+        samples[i] = (0.35 + 0.65 * strength) * samples[i] + 0.25 * strength * strength * whistle[i] + 0.3 * air[i];
+    }
+    return sustained(Loop(samples));
+}
+Wave hum() { // of machines behind a wall
+    Loop loop(44096, 55);
+    for (int harmonic = 1; harmonic <= 14; ++harmonic)
+        loop.add_harmonic(harmonic, (harmonic % 2 ? 0.5 : 1) * std::exp(-harmonic / 5.0), harmonic > 1 ? 1 : 0);
+    return sustained(loop);
+}
+Wave drips() { // in a vault
+    Samples samples = silence(1.8);
+    for (const Bubble& drop : {Bubble{0, 1150, 1, 0.022}, {0.33, 1420, 0.45, 0.016}, {0.41, 980, 0.3, 0.02}})
+        add_bubble(samples, drop);
+    for (const auto& [after, level] : {std::pair(0.083, 0.34), {0.127, 0.3}, {0.211, 0.26}})
+        add_echo(samples, after, level);
+    return once(low_pass(std::move(samples), 3500), c4);
+}
+Wave owl() { // a long call, a short one, and one that trembles
+    Samples samples = silence(3);
+    struct Hoot {
+        double after, seconds, pitch, trembling;
+    };
+    for (const auto& [after, seconds, pitch, trembling] :
+         {Hoot{0, 0.7, 415, 0}, {1.1, 0.13, 395, 0}, {1.36, 1.25, 425, 0.75}}) {
+        double phase = 0;
+        const size_t start = size_t(after * rate), length = size_t(seconds * rate);
+        for (size_t i = 0; i < length; ++i) {
+            const double share = double(i) / double(length);
+            const double swell = std::pow(std::sin(std::numbers::pi * std::pow(share, 0.8)), 1.5);
+            const double shake = 1 - trembling * (1 - share) * (0.5 + 0.5 * std::sin(circle * 13 * seconds * share));
+            phase += circle * pitch * (0.93 + 0.07 * swell) / rate;
+            samples[start + i] +=
+                swell * shake * (std::sin(phase) + 0.16 * std::sin(2 * phase) + 0.07 * std::sin(3 * phase));
+        }
+    }
+    add_echo(samples, 0.19, 0.2);
+    return once(std::move(samples), c4);
+}
+Wave water() { // that runs over stones
+    constexpr double seconds = 6;
+    Samples samples = silence(seconds);
+    std::minstd_rand random(111);
+    const auto chance = [&] { return double(random() % 1000) / 1000; };
+    for (double after = 0; after < seconds; after += 0.011 * chance()) {
+        const double size = chance(); // small ones are high and short
+        add_bubble(samples,
+                   {after, 2300 - 1800 * std::sqrt(size), 0.15 + 0.85 * std::pow(chance(), 4), 0.006 + 0.016 * size});
+    }
+    const Samples flow = high_pass(low_pass(noise(seconds, 113), 1500), 250);
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] += 0.9 * flow[i];
+    return sustained(Loop(samples));
+}
+Wave bubbles() { // come up from below
+    Samples samples = silence(0.8);
+    std::minstd_rand random(115);
+    for (double after = 0; after < 0.55; after += 0.03 + 0.07 * double(random() % 100) / 100)
+        add_bubble(samples, {after, 260 + 500 * after + double(random() % 160), 1 - after, 0.03});
+    return once(std::move(samples), c4);
+}
+
 // --- weapons ---------------------------------------------------------------------------------------------------------
 
 namespace {
@@ -334,6 +473,18 @@ Wave quiet_shot() {
     add_clack(samples, 0.05, 1300, 0.5);
     return once(std::move(samples), c4);
 }
+Wave shock() { // a spark that jumps over again and again
+    Samples samples = silence(0.5);
+    const Samples spark = high_pass(noise(0.5, 97), 400);
+    std::minstd_rand random(99);
+    for (double after = 0; after < 0.42; after += 0.004 + 0.01 * double(random() % 100) / 100) {
+        const double level = (0.3 + 0.7 * double(random() % 100) / 100) * std::exp(-after / 0.3);
+        const size_t start = size_t(after * rate);
+        for (size_t i = 0; i < 150 && start + i < samples.size(); ++i)
+            samples[start + i] += level * spark[start + i] * std::exp(-double(i) / 30);
+    }
+    return shot_of(std::move(samples));
+}
 Wave magazine() { // slides in, and catches
     Samples samples = silence(0.3);
     add_burst(samples, high_pass(low_pass(noise(0.3, 65), 2400), 600), 0.35, 0.02, 0.03);
@@ -384,7 +535,7 @@ Wave spoken(const Utterance& said) {
     Samples samples = silence(said.seconds);
     std::minstd_rand random(81);
     double phase = 0;
-    std::array<std::array<double, 2>, 4> last{}; // of each resonance
+    std::array<Resonance, 4> mouth;
     for (size_t i = 0; i < samples.size(); ++i) {
         const double t = double(i) / rate, share = t / said.seconds;
         constexpr double rise = 0.15;
@@ -396,13 +547,9 @@ Wave spoken(const Utterance& said) {
         const double opened = std::min(phase / open, 1.0);
         double sound = (opened < 1 ? opened * (2 - 3 * opened) : 0) + said.breath * (double(random() % 1000) / 500 - 1);
 
-        for (size_t k = 0; k < last.size(); ++k) {
+        for (size_t k = 0; k < mouth.size(); ++k) {
             const double frequency = (said.from[k] + (said.to[k] - said.from[k]) * share) / said.size;
-            const double width = 60 + 40 * double(k), decay = std::exp(-std::numbers::pi * width / rate);
-            const double b = 2 * decay * std::cos(circle * frequency / rate), c = -decay * decay;
-            const double now = (1 - b - c) * sound + b * last[k][0] + c * last[k][1];
-            last[k] = {now, last[k][0]};
-            sound = now;
+            sound = mouth[k](sound, frequency, 60 + 40 * double(k));
         }
         samples[i] = sound * (1 - std::exp(-t / 0.012)) * std::pow(std::cos(circle / 4 * share), 0.7);
     }

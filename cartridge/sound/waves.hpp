@@ -38,6 +38,17 @@ Wave gunshot();
 Wave impact();
 Wave hinge();
 Wave latch();
+Wave throwing();
+Wave hand();
+Wave shock();
+
+// Places, as one hears them before one looks.
+Wave wind();
+Wave hum();
+Wave drips();
+Wave owl();
+Wave water();
+Wave bubbles();
 
 // Weapons, each with its own mechanics.
 Wave hand_gun_shot();
@@ -60,6 +71,7 @@ Wave call();
 inline constexpr MakeWave* song_waves[]{pad, mallet, bass, flute, cello, kick, snare, rim, shaker, cymbal};
 inline constexpr MakeWave* effect_waves[]{
     mallet, click,      beep,  outcry, grunt, groan, call,     gunshot, hand_gun_shot, repeater_shot, scatter_gun_shot,
-    launch, quiet_shot, scuff, impact, hinge, latch, magazine, casings, thick_casing,  blast};
+    launch, quiet_shot, scuff, impact, hinge, latch, magazine, casings, thick_casing,  blast,         throwing,
+    hand,   shock,      wind,  hum,    drips, owl,   water,    bubbles};
 
 } // namespace cartridge

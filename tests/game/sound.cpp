@@ -361,6 +361,32 @@ TEST_F(Sound, WeaponsSoundLikeThemselves) {
     });
 }
 
+TEST_F(Sound, PlacesGoOnWithoutSeamsUntilTheyAreStopped) {
+    constexpr u16 wind = 100, hum = 101, water = 113;
+    play([] {
+        for (const u16 sound : {wind, hum, water}) {
+            SCOPED_TRACE(sound);
+            sound_play(0, sound, 127, 64, 0);
+            SoundingConsole::listen(1);
+            std::vector<s32> steps; // the greatest change of the slope in each second: a click has a great one
+            for (int second = 0; second < 12; ++second) {
+                SoundingConsole::heard.clear();
+                EXPECT_GT(listen(1).left, 300);
+                const auto& heard = SoundingConsole::heard;
+                s32 greatest = 0;
+                for (size_t i = 4; i < heard.size(); i += 2)
+                    greatest = std::max(greatest, std::abs(heard[i] - 2 * heard[i - 2] + heard[i - 4]));
+                steps.push_back(greatest);
+            }
+            std::ranges::sort(steps);
+            EXPECT_LT(steps.back(), 2 * steps[steps.size() / 2]);
+            sound_stop(0, 32);
+            SoundingConsole::listen(1);
+            EXPECT_EQ(listen(1).left, 0);
+        }
+    });
+}
+
 TEST_F(Sound, ComesInGoodTime) {
     play([] {
         start("a4/1 |");
