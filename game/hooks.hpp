@@ -4,6 +4,8 @@
 
 #include "guest/memory.hpp"
 
+#include <string>
+
 namespace game {
 using namespace guest;
 
@@ -29,6 +31,9 @@ struct Hooks {
     float (*widescreen_adjust)(float factor, double half_angle, s32 enable) = [](float factor, double, s32) {
         return factor;
     };
+
+    /// What the player presses for the console's button with this letter, for texts.
+    std::string (*name_of_button)(char letter) = [](char letter) { return std::string(1, letter); };
 
     /// The status word of the audio interface. Its highest bit is set while enough sound waits to be played.
     u32 (*get_audio_status)() = [] { return 0u; };

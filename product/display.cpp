@@ -5,6 +5,7 @@
 #include "vesperin/events.hpp"
 
 #include <SDL_video.h>
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <utility>
@@ -48,14 +49,35 @@ static void apply_window_mode(WindowMode mode) {
     }
 }
 
-int window_height(int width, bool wide) { return wide ? width * 9 / 16 : width * 3 / 4; }
+static int window_height(int width, bool wide) { return wide ? width * 9 / 16 : width * 3 / 4; }
 
-/// Gives the window the new picture's shape, unless the player has given it one of his own.
-static void follow_shape(bool was_wide) {
-    int width = 0, height = 0;
-    if (window) SDL_GetWindowSize(window, &width, &height);
-    if (height == window_height(width, was_wide)) SDL_SetWindowSize(window, width, window_height(width, !was_wide));
+/// Gives the window a shape, as large as it is or as the screen has room for. Its middle stays.
+static void reshape(bool wide) {
+    int old_width, old_height, top = 0, left = 0, bottom = 0, right = 0;
+    SDL_GetWindowSize(window, &old_width, &old_height);
+    SDL_Rect room;
+    if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room) != 0) room = {0, 0, 1 << 14, 1 << 14};
+    SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right); // they stay 0 without a frame
+    room = {room.x + left, room.y + top, room.w - left - right, room.h - top - bottom};
+
+    const int width = std::min({old_width, room.w, room.h * (wide ? 16 : 4) / (wide ? 9 : 3)});
+    const int height = window_height(width, wide);
+    if (width == old_width && height == old_height) return;
+    int x, y;
+    SDL_GetWindowPosition(window, &x, &y);
+    SDL_SetWindowSize(window, width, height);
+    SDL_SetWindowPosition(window, std::clamp(x + (old_width - width) / 2, room.x, room.x + room.w - width),
+                          std::clamp(y + (old_height - height) / 2, room.y, room.y + room.h - height));
 }
+
+/// The window follows the picture's shape, unless the player has given it one of his own.
+static void follow_shape(bool was_wide, bool wide) {
+    if (!window || SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) return;
+    int width, height;
+    SDL_GetWindowSize(window, &width, &height);
+    if (height == window_height(width, was_wide)) reshape(wide);
+}
+void fit_window() { follow_shape(widescreen, widescreen); }
 
 static void apply_graphics_settings(const DisplaySettings& settings, GraphicsConfig config) {
     config.resolution = s32(settings.resolution);
@@ -85,6 +107,7 @@ void start_display(bool developer_mode, bool fullscreen_requested) {
 
 void attach_display_window(SDL_Window* program_window) {
     window = program_window;
+    fit_window();
     apply_window_mode(force_borderless ? WindowMode::Borderless : get_display_settings().window_mode);
 }
 
@@ -98,8 +121,7 @@ void set_display_settings(const DisplaySettings& settings) {
         force_borderless = false;
         apply_window_mode(settings.window_mode);
     }
-    if (settings.widescreen != before.widescreen && settings.window_mode == WindowMode::Windowed)
-        follow_shape(before.widescreen);
+    if (settings.widescreen != before.widescreen) follow_shape(before.widescreen, settings.widescreen);
     apply_graphics_settings(settings, vesperin::get_graphics_config());
     store_settings(all);
 }

@@ -6,6 +6,8 @@
 
 #include "guest/types.hpp"
 
+#include <atomic>
+
 struct SDL_Window;
 
 namespace kestrun {
@@ -21,6 +23,8 @@ enum class Resolution : s32 {
     Auto,       // follows the window
 };
 enum class Antialiasing : s32 { None, MSAA2X, MSAA4X, MSAA8X };
+/// Which of them the graphics card has, as bits. All until it is known.
+inline std::atomic<u32> supported_antialiasing = ~0u;
 
 struct DisplaySettings {
     WindowMode window_mode = WindowMode::Windowed;
@@ -37,11 +41,10 @@ struct DisplaySettings {
 /// leaves the settings as they are.
 void start_display(bool developer_mode, bool fullscreen_requested);
 
-/// Of a window that has the picture's shape.
-int window_height(int width, bool widescreen);
-
 /// Takes the program's window and puts it into its mode.
 void attach_display_window(SDL_Window* window);
+/// Makes the window as small as the screen asks for. Its frame counts, too, once the desktop has drawn one.
+void fit_window();
 
 DisplaySettings get_display_settings(); // any thread
 void set_display_settings(const DisplaySettings& settings);

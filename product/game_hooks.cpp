@@ -18,6 +18,7 @@ void install_game_hooks() {
         .apply_right_stick_look = apply_right_stick_look,
         .take_camera_reset_press = take_camera_reset_press,
         .widescreen_adjust = widescreen_adjust,
+        .name_of_button = name_of_button,
         .get_audio_status = get_audio_status,
         .hud_begin_draw = hud_begin_draw,
         .hud_set_element = hud_set_element,

@@ -3,6 +3,7 @@
 #include "product/controls.hpp"
 #include "product/render_context.hpp"
 #include "product/scripted_presses.hpp"
+#include "product/settings.hpp"
 #include "product/ui/menus.hpp"
 
 #include <SDL.h>
@@ -80,6 +81,8 @@ static constexpr struct {
     {SDL_SCANCODE_LEFT, pad::d_left},  {SDL_SCANCODE_RIGHT, pad::d_right},
 };
 
+static constexpr SDL_Scancode stick_keys[]{SDL_SCANCODE_W, SDL_SCANCODE_A, SDL_SCANCODE_S, SDL_SCANCODE_D};
+
 /// Keys that were pressed elsewhere count again when all are let go.
 static PadState read_keyboard() {
     static bool elsewhere = false;
@@ -87,10 +90,24 @@ static PadState read_keyboard() {
     PadState state;
     for (const auto& [key, button] : keyboard_buttons)
         if (pressed[key]) state.buttons |= button;
-    state.stick_x = float(pressed[SDL_SCANCODE_D] - pressed[SDL_SCANCODE_A]);
-    state.stick_y = float(pressed[SDL_SCANCODE_W] - pressed[SDL_SCANCODE_S]);
+    const auto [up, left, down, right] = stick_keys;
+    state.stick_x = float(pressed[right] - pressed[left]);
+    state.stick_y = float(pressed[up] - pressed[down]);
     elsewhere = keyboard_is_taken || (elsewhere && state != PadState{});
     return elsewhere ? PadState{} : state;
+}
+
+static std::string name_of(SDL_Scancode key) { return SDL_GetKeyName(SDL_GetKeyFromScancode(key)); }
+
+std::string key_name(u16 wanted) {
+    for (const auto& [key, button] : keyboard_buttons)
+        if (button == wanted) return name_of(key);
+    return "";
+}
+std::string stick_key_names() {
+    std::string names;
+    for (const SDL_Scancode key : stick_keys) names += (names.empty() ? "" : " ") + name_of(key);
+    return names;
 }
 
 // --- controllers -----------------------------------------------------------------------------------------------------
@@ -198,6 +215,30 @@ static void merge(PadState& pad, const PadState& other) {
 
 // --- the game's calls ------------------------------------------------------------------------------------------------
 
+static std::atomic<bool> plays_by_keyboard = true;
+
+std::string name_of_button(char letter) {
+    struct Button {
+        char letter;
+        u16 bit;
+        GameAction action;
+    };
+    static constexpr Button buttons[]{{'A', pad::a, GameAction::A},
+                                      {'B', pad::b, GameAction::B},
+                                      {'Z', pad::z, GameAction::Z},
+                                      {'R', pad::r, GameAction::R},
+                                      {'L', pad::l, GameAction::L}};
+    const auto button = std::ranges::find(buttons, letter, &Button::letter);
+    if (button == std::end(buttons)) return {letter};
+    if (plays_by_keyboard) return key_name(button->bit);
+    const ButtonLayout layout = resolve_controls_layout(get_controls_settings());
+    const auto bound = std::ranges::find(layout.actions, button->action);
+    if (bound == layout.actions.end()) return {letter};
+    // As the file has it, since "RB" is shorter than "Right shoulder". The layout's own row comes first.
+    const std::string name = controls_table()[size_t(1 + (bound - layout.actions.begin()))].name;
+    return name.substr(name.rfind('/') + 1);
+}
+
 void hold_back_input() {
     blocked = true; // a game that stands still doesn't poll, and would never see that the menu was open
     for (u32 number = 0; number < pad_count; ++number) set_rumble(number, false);
@@ -209,6 +250,7 @@ void poll_input() {
     const ButtonLayout layout = resolve_controls_layout(get_controls_settings());
     std::array<PadState, pad_count> pads;
     pads[0] = read_keyboard();
+    if (pads[0] != PadState{}) plays_by_keyboard = true;
     const ScriptedController scripted = apply_scripted_presses(pads[0]);
     pads[0].direct_buttons = pads[0].buttons;
 
@@ -218,6 +260,7 @@ void poll_input() {
         for (u32 number = 0; number < pad_count; ++number) {
             if (!slots[number] && !(number == 0 && scripted.in_use)) continue;
             const Reading reading = read_controller_pad(number, layout, scripted.raw_buttons);
+            if (number == 0 && reading.pad != PadState{}) plays_by_keyboard = false;
             merge(pads[number], reading.pad);
             reset_held[number] = reading.camera_reset;
         }

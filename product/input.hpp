@@ -5,6 +5,8 @@
 
 #include "vesperin/callbacks.hpp"
 
+#include <string>
+
 union SDL_Event;
 
 namespace kestrun {
@@ -71,6 +73,13 @@ bool take_camera_reset_press(u32 number);
 void set_in_play(bool in_play);
 
 PadReport read_pad_state(u32 number);
+
+/// The key for a console pad's button, as the player's keyboard has it.
+std::string key_name(u16 button);
+/// The keys for the stick: up, left, down, right.
+std::string stick_key_names();
+/// What the first player presses for the button A, B, Z, R or L, on the device that he used last. Any thread.
+std::string name_of_button(char letter);
 
 /// From now on the game gets these values from the pad during play.
 void set_pad_override(u32 number, u16 buttons, float x, float y);

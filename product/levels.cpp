@@ -149,7 +149,10 @@ static void start_stage(bool gameplay, s32 stage) {
     const u8 difficulty = stage_progress->difficulty;
     forget_last_game();
     stage_progress->difficulty = difficulty;
+    // Who comes in from another map brings these along.
     stage_progress->health = 100;
+    stage_progress->hand_gun_rounds = stage_progress->scatter_gun_rounds = 8;
+    stage_progress->repeater_rounds = 30;
     set_current_stage(u8(stage));
     enter_map(gameplay);
 }

@@ -6,6 +6,7 @@
 #include "libtrelix/runtime.hpp"
 #include "product/audio.hpp"
 #include "product/debug.hpp"
+#include "product/display.hpp"
 #include "product/display_list_dump.hpp"
 #include "product/ui/menus.hpp"
 #include "vesperin/events.hpp"
@@ -68,7 +69,8 @@ static Ulvo::ConsoleBindings console_bindings(vesperin::renderer::WindowHandle w
 static Ulvo::ViewCrop present_crop() {
     const u32 options = present_options;
     Ulvo::ViewCrop crop;
-    if (options & option_crop_overscan) crop = {.left = 28, .top = 28, .right = 28, .bottom = 20};
+    // What is left has the shape of the whole, and fills the same window.
+    if (options & option_crop_overscan) crop = {.left = 32, .top = 28, .right = 32, .bottom = 20};
     crop.integerScale = options & option_integer_scale;
     return crop;
 }
@@ -181,7 +183,18 @@ public:
         graphics_api = api_in_use(application->graphicsAPI);
         if (setup_result != SetupResult::success) application.reset();
         else if (config.fullscreen_mode == 1) application->setFullScreen(true);
-        if (application) add_sample_microcodes(*application);
+        if (!application) return;
+        add_sample_microcodes(*application);
+
+        using Ulvo::Antialiasing;
+        u32 supported = 0;
+        for (const Antialiasing mode :
+             {Antialiasing::None, Antialiasing::MSAA2X, Antialiasing::MSAA4X, Antialiasing::MSAA8X})
+            supported |= u32(application->isSupported(mode)) << u32(mode);
+        supported_antialiasing = supported;
+        const Antialiasing chosen = application->userConfig.antialiasing; // none for what isn't supported
+        take_config(config);
+        if (application->userConfig.antialiasing != chosen) application->updateMultisampling();
     }
 
     bool is_valid() override { return application != nullptr; }
@@ -190,7 +203,7 @@ public:
         if (old_config == new_config) return false;
         if (old_config.fullscreen_mode != new_config.fullscreen_mode)
             application->setFullScreen(new_config.fullscreen_mode == 1);
-        apply_graphics_config(*application, new_config);
+        take_config(new_config);
         application->pushUserConfiguration(true);
         if (old_config.antialiasing != new_config.antialiasing) application->updateMultisampling();
         return true;
@@ -237,6 +250,13 @@ public:
     }
 
 private:
+    /// With fewer samples where the graphics card doesn't have as many as are wanted.
+    void take_config(const GraphicsConfig& config) {
+        apply_graphics_config(*application, config);
+        Ulvo::Antialiasing& mode = application->userConfig.antialiasing;
+        while (!application->isSupported(mode)) mode = Ulvo::Antialiasing(s32(mode) - 1);
+    }
+
     std::unique_ptr<Ulvo::Application> application; // null when it didn't come up
     bool frame_is_drawn = true;
 };

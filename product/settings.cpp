@@ -72,6 +72,11 @@ template <BindableButton button> static constexpr Setting button_row(const char*
         [](auto& s) -> auto& { return s.controls.custom.actions[u32(button)]; });
 }
 
+static constexpr Setting offered_if(bool (*is_offered)(u32 value), Setting setting) {
+    setting.is_offered = is_offered;
+    return setting;
+}
+
 static constexpr Setting display_rows[] = {
     row(
         "window_mode", "Window", "A window, or the whole screen. F11 switches, too.", window_modes,
@@ -79,9 +84,10 @@ static constexpr Setting display_rows[] = {
     row(
         "resolution", "Sharpness", "How finely the game is drawn. Finer pictures need a faster graphics card.",
         resolutions, [](auto& s) -> auto& { return s.display.resolution; }),
-    row(
-        "antialiasing", "Smooth edges", "Takes the steps out of slanted edges.", samples,
-        [](auto& s) -> auto& { return s.display.antialiasing; }),
+    offered_if([](u32 value) { return (supported_antialiasing >> value & 1) != 0; },
+               row(
+                   "antialiasing", "Smooth edges", "Takes the steps out of slanted edges.", samples,
+                   [](auto& s) -> auto& { return s.display.antialiasing; })),
     row(
         "widescreen", "Widescreen", "Shows more of the world to the left and right.", off_on,
         [](auto& s) -> auto& { return s.display.widescreen; }),

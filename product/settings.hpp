@@ -32,6 +32,7 @@ struct Setting {
     std::span<const Choice> choices;
     u32 (*get)(const Settings& settings);
     void (*set)(Settings& settings, u32 value);
+    bool (*is_offered)(u32 value) = [](u32) { return true; }; // in the menus
 
     /// Whether it is only on or off; the file has true and false for it.
     bool is_switch() const;

@@ -37,9 +37,8 @@ u64 create_gfx() {
 
 vesperin::renderer::WindowHandle create_window(u64) {
     if (SDL_Vulkan_LoadLibrary(nullptr) != 0) exit_with_sdl_error("The game needs Vulkan to draw.\n\n");
-    constexpr int width = 1280;
-    main_window = SDL_CreateWindow("Kestrun Trelixed", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width,
-                                   window_height(width, is_widescreen()),
+    main_window = SDL_CreateWindow("Kestrun Trelixed", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 1280,
+                                   is_widescreen() ? 720 : 960,
                                    SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_VULKAN);
     if (!main_window) exit_with_sdl_error();
     attach_display_window(main_window);
@@ -85,7 +84,8 @@ static void handle_event(const SDL_Event& event) {
 
 void update_gfx(u64) {
     static bool started = false;
-    if (!std::exchange(started, true) && !trelix::is_game_started()) trelix::start_game(game_id, "");
+    const bool is_first = !std::exchange(started, true);
+    if (is_first && !trelix::is_game_started()) trelix::start_game(game_id, "");
 
     if (take_restart_request()) {
         if (trelix::disable_failed_mods()) restart_program(true);
@@ -101,6 +101,7 @@ void update_gfx(u64) {
     SDL_Event event;
     for (int found = SDL_WaitEventTimeout(&event, longest_wait); found; found = SDL_PollEvent(&event))
         handle_event(event);
+    if (is_first) fit_window(); // by now the desktop has put its frame around it
     menu_poll_input();
 }
 

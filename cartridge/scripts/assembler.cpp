@@ -172,10 +172,12 @@ private:
         const bool is_typed = words.size() > 3 && words[3] == "slowly";
 
         Page page{words[1], look->second, ""};
+        const size_t first_line = i;
         for (; i + 1 < lines.size() && is_indented(lines[i + 1].text); ++i) {
             std::string_view text = lines[i + 1].text;
             text.remove_prefix(text.find_first_not_of(' '));
-            if (!page.text.empty()) page.text += '\n';
+            if (i > first_line) page.text += '\n';
+            if (text == "|") continue;
             for (const char letter : text) {
                 page.text += letter;
                 // Ends the typing for a frame.

@@ -40,6 +40,7 @@ page belt told
 const StoryText matches{__FILE__, __LINE__, R"(
 page last_standing_now menu
   The last one standing wins.
+  Each player needs a controller.
 page token_now menu
   Carry the token as long as you can.
 page colours_now menu
@@ -51,6 +52,7 @@ page rosters_now menu
 page more_players_now menu
   Each for himself, or two teams:
   those in your colour are your friends.
+  Each player needs a controller.
 page last_standing menu
   The last one standing wins.
   When time is up it is the healthier one.
@@ -80,7 +82,7 @@ page teams_by_score menu
   Hits bring points, and who falls comes back.
 )"};
 
-/// The numbers are the front end's.
+/// The numbers are the front end's. Two are shown over the title, and stand below its letters.
 const StoryText paks{__FILE__, __LINE__, R"(
 page pak_failed menu
   Controller pak %w doesn't answer.
@@ -93,6 +95,9 @@ page no_pak menu
 page no_game menu
   There is no saved game.
 page game_was_loaded menu
+  |
+  |
+  |
   Loaded from controller pak %w.
 page game_was_saved menu
   Saved on controller pak %w.
@@ -110,6 +115,9 @@ page nothing_chosen menu
 page wait menu
   Please wait.
 page file_was_made menu
+  |
+  |
+  |
   Controller pak %w is ready.
 page repairing menu
   Repairing controller pak %w.

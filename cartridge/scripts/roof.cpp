@@ -22,10 +22,6 @@ page one_is_left told
   Two have fallen. One is left.
 page let_it_go told
   It flies home.
-page title_line centred_line
-  Night over Grelmark
-page end_line centred_line
-  Good night, Grelmark.
 
 script the_falconer
   when minutes 0
@@ -55,12 +51,10 @@ script victory
     scene begins
     picture roll                                # over the room's own memory: no way back
     fade in
-    say 1s title_line
     picture first_rolls
     wait 6s
     picture all_roll
     wait 5s
-    say 1s end_line
     wait 8s
     fade to_black
     picture ends

@@ -24,11 +24,11 @@ page over_the_keep odo
 page before_the_lamps wren
   I'll be back before the lamps are out.
 page how_to_fight told
-  R aims, A fires, B reloads.
+  %BR aims, %BA fires, %BB reloads.
 page shut_for_the_night told
   Shut for the night.
 page dry_feet told
-  The hall lies ahead. A opens it.
+  The hall lies ahead. %BA opens it.
 
 script news not_after_jump                      # nor after her death
   when minutes 0

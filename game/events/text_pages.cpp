@@ -3,6 +3,7 @@
 #include "game/events/commands.hpp"
 #include "game/events/waits.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/hooks.hpp"
 #include "game/menus/dialog.hpp"
 #include "game/system/archives.hpp"
 #include "game/system/cartridge_faults.hpp"
@@ -111,7 +112,7 @@ void text_page_show_centered(u32, s32 y, u8 entry, u8 page, s32 line_height) {
 void text_page_record_remove() { text_record_unlink(text_page_body); }
 
 void text_expand_placeholders(Ptr<char> to, Ptr<char> text) {
-    constexpr s32 longest_piece = 11; // a number
+    constexpr s32 longest_piece = 11; // a number, or what a button is called
     const Ptr<char> last = to + s32(expanded_text_room) - longest_piece;
     const auto put_number = [&to](u32 number) {
         int_to_decimal(to, number);
@@ -128,6 +129,9 @@ void text_expand_placeholders(Ptr<char> to, Ptr<char> text) {
             const Local<s32> counter;
             text = string_to_int(text + 2, counter) - 1;
             put_number(u32(event_counter_get(u8(*counter))));
+        } else if (*text == '%' && text[1] == 'B' && text[2] != 0) {
+            text += 2;
+            for (const char letter : hooks.name_of_button(*text).substr(0, longest_piece)) *to++ = upper(letter);
         } else {
             *to++ = upper(*text);
         }

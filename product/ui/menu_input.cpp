@@ -94,6 +94,7 @@ bool MenuInput::handle(const SDL_Event& event, u64 now) {
         move_stick(event.caxis, now);
         return true;
     case SDL_MOUSEMOTION: {
+        if (event.motion.xrel == 0 && event.motion.yrel == 0) return true; // the window has moved, not the mouse
         device = MenuDevice::mouse;
         const MenuPress move{.moved_to = MenuPress::Point{float(event.motion.x), float(event.motion.y)}};
         const bool goes_on =

@@ -1,10 +1,12 @@
 #include "product/ui/menu_pages.hpp"
 
 #include "product/checkpoint_snapshots.hpp"
+#include "product/input.hpp"
 #include "product/levels.hpp"
 #include "product/program.hpp"
 #include "product/ui/mod_pages.hpp"
 
+#include <algorithm>
 #include <string>
 
 namespace kestrun {
@@ -18,8 +20,31 @@ static void display_page(MenuScreen& screen, MenuTurn& turn) {
     screen.end();
 }
 
+static void keyboard_page(MenuScreen& screen, MenuTurn& turn) {
+    static constexpr struct {
+        const char* label;
+        u16 button;
+    } rows[]{{"Use things, fire (A)", pad::a},
+             {"Reload (B)", pad::b},
+             {"Aim (R)", pad::r},
+             {"Crouch (Z)", pad::z},
+             {"Next weapon (C up)", pad::c_up},
+             {"Follow an enemy (C down)", pad::c_down},
+             {"Look left (C left)", pad::c_left},
+             {"Look right (C right)", pad::c_right},
+             {"Throw a charge (pad down)", pad::d_down},
+             {"L", pad::l},
+             {"Pause (Start)", pad::start}};
+    constexpr const char* help = "Keys can't be changed. In brackets is the console's button.";
+    screen.begin("Keyboard", turn.press, turn.place);
+    screen.action("Walk, turn the aim (stick)", stick_key_names().c_str(), help);
+    for (const auto& [label, button] : rows) screen.action(label, key_name(button).c_str(), help);
+    screen.end();
+}
+
 static void controls_page(MenuScreen& screen, MenuTurn& turn) {
     screen.begin("Controls", turn.press, turn.place);
+    if (screen.action("Keyboard", "", "Which keys do what.")) turn.next = keyboard_page;
     Settings settings = get_settings();
     ControlsSettings& controls = settings.controls;
     const std::span<const Setting> rows = controls_table();
@@ -68,6 +93,8 @@ static void stages_page(MenuScreen& screen, MenuTurn& turn) {
     screen.begin("Stages", turn.press, turn.place);
     const std::vector<Stage>& stages = stage_checkpoint_list();
     for (size_t i = 0; i < stages.size(); ++i) {
+        const auto begins_there = [&](const Stage& stage) { return stage.first_map == stages[i].first_map; };
+        if (std::any_of(stages.begin(), stages.begin() + i, begins_there)) continue; // a cartridge may have fewer
         if (!screen.action(stages[i].name.c_str(), std::to_string(stages[i].number).c_str(),
                            "Starts this stage, or goes on at one of its checkpoints."))
             continue;
@@ -82,7 +109,8 @@ void first_page(MenuScreen& screen, MenuTurn& turn) {
     screen.begin("Kestrun", turn.press, turn.place);
     if (screen.action("Continue", "", "Back to the game.")) turn.close = true;
     if (screen.action("Display", "", "The window and the picture.")) turn.next = display_page;
-    if (screen.action("Controls", "", "What the buttons of a game controller do.")) turn.next = controls_page;
+    if (screen.action("Controls", "", "The keys, and what the buttons of a game controller do."))
+        turn.next = controls_page;
     if (screen.action("Stages", "", "Goes to any stage and checkpoint.")) turn.next = stages_page;
     if (screen.action("Mods", "", "Mods change the game. Put them into the folder mods beside the program."))
         turn.next = mods_page;

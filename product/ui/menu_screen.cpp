@@ -12,6 +12,7 @@
 #include <cmath>
 #include <string>
 #include <utility>
+#include <vector>
 
 namespace kestrun {
 
@@ -188,13 +189,22 @@ bool MenuScreen::toggle(const char* label, bool& value, const char* row_help) {
 }
 
 bool MenuScreen::setting(const Setting& setting, Settings& settings, bool can_change) {
-    u32 value = setting.get(settings);
+    const u32 value = setting.get(settings);
     if (!can_change) {
         next_row(setting.label, setting.choices[value].label, setting.help, false, false, false);
         return false;
     }
-    const bool changed = choice(setting.label, value, setting.choices, setting.help);
-    if (changed) setting.set(settings, value);
+    std::vector<Choice> offered;
+    std::vector<u32> values;
+    u32 place = 0; // of the value, or of what stands in for it
+    for (u32 i = 0; i < setting.choices.size(); ++i) {
+        if (!setting.is_offered(i)) continue;
+        if (i <= value) place = u32(offered.size());
+        offered.push_back(setting.choices[i]);
+        values.push_back(i);
+    }
+    const bool changed = choice(setting.label, place, offered, setting.help);
+    if (changed) setting.set(settings, values[place]);
     return changed;
 }
 

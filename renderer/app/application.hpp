@@ -164,8 +164,9 @@ public:
         return inputClaim.keyboard;
     }
 
-    uint32_t refreshRate() const;  // of the display that shows the window
-    int32_t presentHeight() const; // of the area that the picture is drawn into; 0 while there is none
+    bool isSupported(Antialiasing mode) const; // by the device; what it lacks becomes none
+    uint32_t refreshRate() const;              // of the display that shows the window
+    int32_t presentHeight() const;             // of the area that the picture is drawn into; 0 while there is none
 
 private:
     struct SettingsChanges {
@@ -178,7 +179,6 @@ private:
     SetupResult createInterface();
     SetupResult createDevice();
     bool choosesHDR() const; // high-precision colour
-    bool isSupported(Antialiasing mode) const;
     void createWorkers();
     void handOverFrame();
     SetupResult createSwapChain();

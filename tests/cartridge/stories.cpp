@@ -9,6 +9,7 @@ TEST(StoryAssembler, WritesWhatTheGameReads) {
 name odo 1
 page hello odo
   Hi.
+  |
   Ho.
 script second = 7 again
   when flag 9 1
@@ -22,7 +23,7 @@ script first
                                     0, 7, 0, 3,  0, 0,  0, 0,    0,    1, 0, 1, 0, 7, 0, 9, //
                                     2, 5, 9, 1,  3, 0,  1, 0,                               //
                                     0, 2, 4, 15, 3, 0,  5, 0x07, 0xD0, 0, 0}));
-    EXPECT_EQ(story.pages, (Bytes{0, 1, 0, 4, 2, 'H', 'i', '.', '\n', 'H', 'o', '.', 0}));
+    EXPECT_EQ(story.pages, (Bytes{0, 1, 0, 4, 2, 'H', 'i', '.', '\n', '\n', 'H', 'o', '.', 0}));
 }
 
 TEST(StoryAssembler, NamesTheLineOfAMistake) {

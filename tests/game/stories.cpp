@@ -4,6 +4,7 @@
 #include "game/events/event_screens.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/events/triggers.hpp"
+#include "game/hooks.hpp"
 #include "game/menus/menu_screens.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/system/archives.hpp"
@@ -300,11 +301,17 @@ TEST(TextPages, FillInNumbers) {
     event_progress->counters[12] = 340;
     const struct {
         const char *text, *expanded;
-    } cases[]{{"%N12 of 400", "340 OF 400"}, {"100%x", "100%X"}, {"%N3", "0"}, {"\x82\x61z", "\x82\x61Z"}};
+    } cases[]{{"%N12 of 400", "340 OF 400"},
+              {"100%x", "100%X"},
+              {"%N3", "0"},
+              {"\x82\x61z", "\x82\x61Z"},
+              {"%BR aims", "RB AIMS"}};
+    hooks.name_of_button = [](char letter) { return std::string{letter, 'b'}; };
     for (const auto& [text, expanded] : cases) {
         text_expand_placeholders(expanded_text, StoryPlay::text(text));
         EXPECT_EQ(read_text(expanded_text), expanded);
     }
+    hooks.name_of_button = Hooks().name_of_button;
     text_expand_placeholders(expanded_text, StoryPlay::text(std::string(2000, 'a')));
     EXPECT_LT(read_text(expanded_text).size(), expanded_text_room);
 }

@@ -139,6 +139,25 @@ TEST_F(Input, LayoutsBindTheController) {
     }
 }
 
+/// As the game's texts have them.
+TEST_F(Input, ButtonsAreCalledAsTheDeviceInUseHasThem) {
+    VirtualController pad;
+    hold({SDL_SCANCODE_W});
+    read();
+    for (const auto& [letter, name] : {std::pair('A', "F"), {'Z', "Space"}, {'?', "?"}})
+        EXPECT_EQ(name_of_button(letter), name);
+    hold({});
+    pad.press(controller::start);
+    read();
+    for (const auto& [letter, name] : {std::pair('A', "x"), {'R', "rb"}, {'L', "L"}}) // that layout has no L
+        EXPECT_EQ(name_of_button(letter), name);
+    hold({SDL_SCANCODE_E});
+    pad.press(0);
+    read();
+    EXPECT_EQ(name_of_button('R'), "E");
+    hold({});
+}
+
 TEST_F(Input, SticksAreMeasuredAndMerged) {
     const struct {
         s16 raw;

@@ -67,6 +67,7 @@ TEST_F(Levels, JumpToTheStartOfAStage) {
     EXPECT_EQ(stage_progress->stage, 3);
     EXPECT_EQ(stage_progress->difficulty, 2);
     EXPECT_EQ(stage_progress->health, 100);
+    EXPECT_EQ(stage_progress->hand_gun_rounds, 8);
     EXPECT_EQ(event_progress->checkpoint, 0);
     EXPECT_EQ(demo_counter, 0u);
     EXPECT_EQ(frames_before_stage, 0u) << "or the stage's time would be less than nothing";

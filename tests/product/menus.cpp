@@ -15,6 +15,7 @@
 #include "tests/support/checkout.hpp"
 #include "tests/support/guest_machine.hpp"
 #include "tests/support/reference_pictures.hpp"
+#include "tests/support/sample_cartridge.hpp"
 
 using namespace kestrun;
 
@@ -63,6 +64,18 @@ TEST(MenuInput, HeldDirectionsComeAgain) {
         EXPECT_EQ(input.take(9000 * ms).down, 0);
         EXPECT_EQ(input.take(9000 * ms).right, 0);
     }
+}
+
+/// A window that grows comes to the mouse, and the system tells of a motion.
+TEST(MenuInput, TheMouseCountsOnceItMoves) {
+    MenuInput input(MenuDevice::keyboard);
+    SDL_Event motion{.type = SDL_MOUSEMOTION};
+    motion.motion.x = 700;
+    EXPECT_TRUE(input.handle(motion, 0));
+    EXPECT_EQ(input.take(0), MenuPress{.device = MenuDevice::keyboard});
+    motion.motion.xrel = 1;
+    input.handle(motion, 0);
+    EXPECT_EQ(input.take(0), (MenuPress{.moved_to = MenuPress::Point{700, 0}, .device = MenuDevice::mouse}));
 }
 
 TEST(MenuInput, TakesOnlyWhatMenusUse) {
@@ -131,6 +144,8 @@ protected:
 };
 
 TEST_F(MenuPages, LookAsTheyShould) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0); // it knows the keyboard
     load_settings();
     trelix::release_rom_image(made_up_cartridge(scripts_with_checkpoints));
     std::filesystem::create_directories("saves/checkpoints");
@@ -138,6 +153,8 @@ TEST_F(MenuPages, LookAsTheyShould) {
     const MenuTurn::Page stages = open(3);
     place = {.focus = 1};
     const MenuTurn::Page checkpoints = turn(stages, {.choose = true});
+    place = {};
+    const MenuTurn::Page keyboard = turn(open(2), {.choose = true});
     make_mods();
     const MenuTurn::Page mods = open(4);
     place = {.focus = 1};
@@ -147,7 +164,7 @@ TEST_F(MenuPages, LookAsTheyShould) {
         MenuTurn::Page page;
     } pages[]{{"menu_first", first_page}, {"menu_display", open(1)},         {"menu_controls", open(2)},
               {"menu_stages", stages},    {"menu_checkpoints", checkpoints}, {"menu_mods", mods},
-              {"menu_mod", mod}};
+              {"menu_mod", mod},          {"menu_keyboard", keyboard}};
     for (const ImVec2 picture_size : {ImVec2{640, 480}, ImVec2{1920, 1080}}) {
         size = picture_size;
         OffscreenScreen screen(guest::memory, u32(size.x), u32(size.y));
@@ -259,10 +276,32 @@ TEST_F(MenuPages, ChangeSettingsByEachDevice) {
     EXPECT_TRUE(wide());
 }
 
+/// As a software driver, which knows 4 samples alone.
+TEST_F(MenuPages, OfferWhatTheGraphicsCardHas) {
+    load_settings();
+    supported_antialiasing = 0b101;
+    const MenuTurn::Page display = open(1);
+    const auto smoothness = [] { return get_settings().display.antialiasing; };
+    EXPECT_EQ(smoothness(), Antialiasing::MSAA2X);
+    for (const Antialiasing next : {Antialiasing::MSAA4X, Antialiasing::None}) { // from what stands in for the 2
+        place = {.focus = 2};
+        turn(display, {.choose = true});
+        EXPECT_EQ(smoothness(), next);
+    }
+    supported_antialiasing = ~0u;
+}
+
+/// A cartridge may have fewer stages than the game has numbers for them.
+TEST_F(MenuPages, ListEachStageOnce) {
+    trelix::release_rom_image(sample_cartridge());
+    turn(open(3));
+    EXPECT_EQ(place.rows, 4);
+}
+
 TEST_F(MenuPages, OnlyTheCustomLayoutCanBeChanged) {
     load_settings();
     const MenuTurn::Page controls = open(2);
-    place = {.focus = 1};
+    place = {.focus = 2};
     turn(controls, {.right = 1});
     EXPECT_EQ(get_settings(), Settings());
 

@@ -121,7 +121,6 @@ protected:
         EXPECT_TRUE(is_good(answer)) << answer << " in place of " << width << 'x' << height;
     }
 
-private:
     std::optional<Screen> screen;
 };
 
@@ -140,6 +139,22 @@ TEST_F(Window, FollowsThePlayer) {
     ask("xdotool key alt+F4");
     EXPECT_EQ(wait_for_end(program), 0);
     EXPECT_EQ(read_text_file("errors"), "");
+}
+
+TEST_F(Window, FitsIntoASmallScreen) {
+    screen.reset();
+    screen.emplace("1366x768");
+    const pid_t program = start_program("exec program/kestrun >output 2>errors");
+    const auto fits = [](const std::string& edges) { // of the whole window, with its frame
+        int top = -1, bottom = 1000;
+        std::sscanf(edges.c_str(), "%d %d", &top, &bottom);
+        return top >= 0 && bottom > 740 && bottom <= 768;
+    };
+    const std::string edges = ask_until(fits, "xwininfo -frame -id $WINDOW | awk '/Absolute.*Y:/ {top = $NF} "
+                                              "/Height:/ {print top, top + $NF}'");
+    EXPECT_TRUE(fits(edges)) << edges;
+    kill(program, SIGTERM);
+    EXPECT_EQ(wait_for_end(program), 0);
 }
 
 /// With the keyboard and the mouse of the screen.

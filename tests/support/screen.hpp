@@ -41,11 +41,11 @@ inline bool something(const std::string& answer) { return !answer.empty(); }
 /// An X server with a window manager. The process and those that it starts use it from then on.
 class Screen {
 public:
-    Screen() {
+    explicit Screen(const std::string& size = "1600x1200") {
         std::filesystem::remove("screen"); // an earlier one's number
         // Without a fresh start when the last program leaves: it would fail whatever is just coming.
-        server = start("exec setpriv --pdeathsig TERM Xvfb -displayfd 3 -noreset -screen 0 1600x1200x24 "
-                       "-nolisten tcp 3>screen 2>/dev/null");
+        server = start("exec setpriv --pdeathsig TERM Xvfb -displayfd 3 -noreset -screen 0 " + size +
+                       "x24 -nolisten tcp 3>screen 2>/dev/null");
         setenv("DISPLAY", ask_until(something, "sed s/^/:/ screen").c_str(), 1);
         setenv("SDL_VIDEODRIVER", "x11", 1);
         manager = start("exec openbox --config-file /etc/xdg/openbox/rc.xml >/dev/null 2>&1");
