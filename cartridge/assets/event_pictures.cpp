@@ -88,15 +88,15 @@ Mask castle(int w, int h) {
 
 Mask lines(int width, int height, std::initializer_list<std::string_view> texts) {
     art::Shape all;
-    float foot = 14;
+    float foot = 12;
     for (const std::string_view text : texts) {
         add(all, art::letters(text, small_letters, {float(width) / 2, foot}));
-        foot += 18;
+        foot += 16;
     }
     return art::Picture(float(width), float(height)).mask(all);
 }
-Mask figures(int w, int h) { return lines(w, h, {"WREN", "ODO", "THE FALCONER"}); }
-Mask farewell(int w, int h) { return lines(w, h, {"THE KESTREL", "CAME HOME", "BY DAWN"}); }
+Mask figures(int w, int h) { return lines(w, h, {"NIGHT OVER GRELMARK", "WREN AND ODO", "THE FALCONER"}); }
+Mask farewell(int w, int h) { return lines(w, h, {"THE KESTREL", "CAME HOME", "BY DAWN", "GOOD NIGHT"}); }
 
 // --- the entries -----------------------------------------------------------------------------------------------------
 
@@ -116,8 +116,8 @@ const EventPicture cards[]{
     {single_picture, 120, 56, bird, 1, 1, gold}, {veiled_picture, 120, 56, castle, 1, 1, moonlit},
 };
 const EventPicture roll[]{
-    {front_end_sprites + 1, 192, 56, figures, 1, 1, gold},
-    {front_end_sprites + 2, 192, 56, farewell, 1, 1, gold},
+    {front_end_sprites + 1, 176, 64, figures, 1, 1, gold},
+    {front_end_sprites + 2, 176, 64, farewell, 1, 1, gold},
 };
 
 Bytes drawn(std::span<const EventPicture> pictures) {

@@ -39,24 +39,35 @@ enum LabelSprite : u32 {
     three_players_sprite = 26,
     four_players_sprite = 27,
 };
+constexpr u16 label_height = 14;
 struct Label {
     u32 sprite;
     std::string_view text;
+    u16 width = 96;
+
+    u32 size() const { return width * label_height; }
 };
 static constexpr Label labels[]{
-    {prompt_sprite, "PRESS START"},        {new_game_sprite, "NEW GAME"},       {match_sprite, "VERSUS"},
-    {options_sprite, "OPTIONS"},           {training_sprite, "TRAINING"},       {gauntlet_sprite, "GAUNTLET"},
-    {arsenal_sprite, "ARSENAL"},           {one_hit_sprite, "ONE HIT"},         {continue_sprite, "CONTINUE"},
-    {begin_anew_sprite, "NEW GAME"},       {two_players_sprite, "TWO PLAYERS"}, {three_players_sprite, "THREE PLAYERS"},
-    {four_players_sprite, "FOUR PLAYERS"},
+    {prompt_sprite, "PRESS START OR ENTER", 192},
+    {new_game_sprite, "NEW GAME"},
+    {match_sprite, "VERSUS"},
+    {options_sprite, "OPTIONS"},
+    {training_sprite, "TRAINING"},
+    {gauntlet_sprite, "GAUNTLET"},
+    {arsenal_sprite, "ARSENAL"},
+    {one_hit_sprite, "ONE HIT"},
+    {continue_sprite, "CONTINUE"},
+    {begin_anew_sprite, "NEW GAME"},
+    {two_players_sprite, "TWO CONTROLLERS", 160},
+    {three_players_sprite, "THREE CONTROLLERS", 160},
+    {four_players_sprite, "FOUR CONTROLLERS", 160},
 };
-constexpr u16 label_width = 128, label_height = 14;
 
 /// White letters with a soft shadow.
 static Bytes picture(const Label& label) {
     constexpr art::Lettering lettering{10, 0.2f, 0.2f, 0.5f, 1};
     const art::Mask letters =
-        art::Picture(label_width, label_height).mask(art::letters(label.text, lettering, {label_width / 2, 12}));
+        art::Picture(label.width, label_height).mask(art::letters(label.text, lettering, {float(label.width) / 2, 12}));
     const art::Mask shadow = blurred(letters, 1);
     art::Mask light = letters, cover = letters;
     for (size_t i = 0; i < letters.cover.size(); ++i) {
@@ -93,10 +104,10 @@ static void put_title_sprites() {
     for (const Label& label : labels) {
         put(front_end_sprites[label.sprite], {.format = gfx::grey_alpha,
                                               .texel_size = gfx::bits_8,
-                                              .width = label_width,
+                                              .width = label.width,
                                               .height = label_height,
                                               .texels = texels});
-        texels += label_width * label_height;
+        texels += label.size();
     }
 }
 

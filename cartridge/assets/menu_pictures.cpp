@@ -469,19 +469,22 @@ void put_results_sprites() {
 
 void put_fills() {
     constexpr u16 size = 8;
-    const Ptr<u8> plain = place<u8>(size * size), rounded = place<u8>(size * size);
+    const Ptr<u8> plain = place<u8>(size * size), rounded = place<u8>(size * size), stone = place<u8>(size * size),
+                  hollow = place<u8>(size * size);
     for (s32 i = 0; i < size * size; ++i) {
         plain[i] = 255;
         rounded[i] = u8(255 - 8 * (i / size)); // brighter at the top
+        stone[i] = u8(180 - 6 * (i / size));   // names are cut into it
+        hollow[i] = 80;                        // light numbers are read on it
     }
     const auto fill = [](const Sprite2D& sprite, Ptr<u8> texels, u16 width) {
         put(sprite,
             {.format = gfx::grey, .texel_size = gfx::bits_8, .width = width, .height = size, .texels = texels.address});
     };
     fill(*bar_sprite, plain, 1);
-    fill(*row_fill, rounded, size);
+    fill(*row_fill, stone, size);
     fill(*selected_fill, rounded, size);
-    fill(*column_fill, plain, size);
+    fill(*column_fill, hollow, size);
 }
 
 } // namespace

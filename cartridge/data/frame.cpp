@@ -1,4 +1,5 @@
 #include "cartridge/display_list.hpp"
+#include "cartridge/models/model_block.hpp"
 
 #include "game/graphics/frame.hpp"
 #include "game/objects/model_drawing.hpp"
@@ -37,7 +38,7 @@ static void put_setup_lists() {
 
     put(frame_setup_list, {geometry(all_geometry, 0)});
     put(other_frame_setup_list, {geometry(all_geometry, 0)});
-    put(views_setup_list, {geometry(all_geometry, depth_buffered | shaded | smooth | lit | cull_back)});
+    put(views_setup_list, {call(behind_everything)}); // each view sets all else up for itself
     put(setup_list_a, {geometry(all_geometry, 0)});
     put(setup_list_b, {geometry(all_geometry, shaded | smooth)});
     put(setup_list_c, {geometry(all_geometry, depth_buffered | shaded | smooth)});

@@ -101,7 +101,7 @@ constexpr LabelText labels[]{
     {save_question, "SAVE?"},
     {load_options, "LOAD"},
     {save_options, "SAVE"},
-    {quit, "QUIT"},
+    {quit, "QUIT GAME?"},
     {overwrite_question, "OVERWRITE?"},
     {first, "1ST"},
     {second, "2ND"},
@@ -210,10 +210,10 @@ void put_screens() {
     put(hand_gun_only_text, "HAND GUN ONLY");
     put(no_remedies_text, "NO REMEDIES");
     put(this_stage_text, "THIS STAGE");
-    put(stage_points_text, "%d");
+    put(stage_points_text, "%4d");
     put(best_of_all_text, "BEST OF ALL");
     put(so_far_text, "SO FAR");
-    put(score_text, "%d");
+    put(score_text, "%5d");
     put(new_fighter_text, "A NEW FIGHTER FOR VERSUS");
     put(game_heading, "GRELMARK, %s");
     put(score_heading, "SCORE");
@@ -358,11 +358,11 @@ void put_saves() {
     save_slots = Ptr<SaveSlot>(0x80108000);
 
     put(notes_title, "NOTES ON PAK %d");
-    put(notes_other_paks, "L, R: OTHER PAKS");
-    put(notes_prompt, "A: DELETE   START: LEAVE");
+    put(notes_other_paks, "L, R (Q, E): OTHER PAKS");
+    put(notes_prompt, "A (F): DELETE  START: LEAVE");
     put(notes_how_to_choose, "UP, DOWN: CHOOSE A NOTE");
     put(notes_free_pages, "%d PAGES FREE");
-    put(notes_sure, "B: DELETE IT FOR GOOD");
+    put(notes_sure, "B (R): DELETE IT FOR GOOD");
     put(empty_note, "%d  EMPTY");
     put(note_number, "%d");
     put(note_pages, "%d");

@@ -50,13 +50,13 @@ static void put_filled(const Sprite2D& sprite, guest::GlobalArray<Address, u8, 8
                  .scale_y = height});
 }
 
-/// The first panel is clear at both ends, for the middle of the screen stays free between two of them. The second fades
-/// downwards.
+/// The first panel is a breath of colour on the night behind menus, clear at both ends, for the middle of the screen
+/// stays free between two of them. The second fades downwards.
 static void put_panels() {
     constexpr GlobalArray<0x8010B0A0, u8, 16> shades;
     for (u32 i = 0; i < shades.count; ++i) shades[i] = u8(255 - 8 * i);
     constexpr GlobalArray<0x8010B130, u8, 16> ends;
-    for (u32 i = 0; i < ends.count; ++i) ends[i] = u8(0xF0 | std::min({15u, 4 * i, 2 * (15 - i)})); // white, more or less there
+    for (u32 i = 0; i < ends.count; ++i) ends[i] = u8(0xF0 | std::min({3u, i, 15 - i})); // white, hardly there
     SpriteSettings panel{
         .format = gfx::grey_alpha, .texel_size = gfx::bits_8, .width = shades.count, .height = 1, .texels = ends.address};
     put(*panel_sprite_a, panel);

@@ -95,6 +95,10 @@ std::vector<ModelTriangle> disc(float radius, int sides, bool lies);
 extern const Commands view_state;
 void operator+=(Commands& commands, const Commands& more);
 
+/// What segment 1 has here lies behind all that a frame shows: nothing in stages, and the night behind menus.
+inline constexpr guest::Ptr<game::DisplayCommand> behind_everything(0x01004000);
+void night_behind_menus(ModelBlock& block);
+
 // Every stage's models; see segment 1 in game/graphics/frame.hpp.
 Bytes stage_models();
 

@@ -17,6 +17,7 @@ Bytes stage_models() {
     ModelBlock block(
         {0x01000000, 0x0100B150},
         {{0x01001800, 0x01003518}, {0x01004800, 0x01006640}, {0x01009500, 0x0100A130}, {0x0100A400, 0x0100B150}});
+    block.put(behind_everything, 16, Commands());
     area_brackets(block);
     effect_models(block);
     shot_models(block);
@@ -25,11 +26,14 @@ Bytes stage_models() {
     return block.bytes();
 }
 
-/// The same models as far as there is room, so that screens find what figures and weapons need.
+/// What figures and their weapons need on screens, and what lies behind them.
 Bytes paused_models() {
-    Bytes models = stage_models();
-    models.resize(game::paused_models_size);
-    return models;
+    ModelBlock block({0x01000000, 0x01000000 + game::paused_models_size},
+                     {{0x01001800, 0x01003518}, {0x01004800, 0x01000000 + game::paused_models_size}});
+    area_brackets(block);
+    hand_weapon_models(block);
+    night_behind_menus(block);
+    return block.bytes();
 }
 
 } // namespace cartridge

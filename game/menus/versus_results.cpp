@@ -96,10 +96,13 @@ void versus_results_draw() {
     constexpr s32 panel_y = 138, crown_y = 100;
     versus_portraits_draw();
     menu_draw_lower_panel(panel_y);
-    sprite_set_blinking(won_sign, true);
+    bool is_drawn = true;
+    for (u32 player = 0; player < u32(player_count); ++player) is_drawn &= has_won(player);
+    const Ptr<Sprite2D> sign = is_drawn ? Ptr<Sprite2D>(drawn_sign) : Ptr<Sprite2D>(won_sign);
+    sprite_set_blinking(sign, true);
     for (s32 player = 0; player < player_count; ++player)
         if (has_won(u32(player)))
-            sprite_draw_at(main_gfx_pointer, won_sign, 160 + 36 * (2 * player - player_count + 1) - won_sign->width / 2,
+            sprite_draw_at(main_gfx_pointer, sign, 160 + 36 * (2 * player - player_count + 1) - sign->width / 2,
                            crown_y);
     menu_screen_draw_frame();
 }

@@ -1,4 +1,5 @@
 /// Figures as one sees them.
+#include "cartridge/models/model_block.hpp"
 #include "game/camera/camera.hpp"
 #include "game/characters/character_drawing.hpp"
 #include "game/characters/shadows.hpp"
@@ -30,6 +31,7 @@ struct FigurePictures : testing::Test {
         target_frame_buffer = picture;
         whole_clears = 2;
         segment_1 = 0x8023A2C0;
+        *Ptr<DisplayCommand>(segment_1 + (cartridge::behind_everything.address & 0xFFFFFF)) = gfx::end();
         segment_3 = segment_4 = segment_5 = segment_6 = segment_1;
         const LightSet<2>& lights = *stage_areas[0].lights;
         light_colour_set(*lights.ambient, {80, 80, 80});

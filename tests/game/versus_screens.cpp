@@ -152,20 +152,22 @@ TEST_F(VersusScreens, AFourthPlayerBeginsWithAFigureOfHisOwn) {
 
 /// Through all of it by buttons alone, but for the fight.
 TEST_F(VersusScreens, LeadToAMatchAndBack) {
-    for (const u32 players : {2u, 3u, 4u}) {
+    for (const auto& [players, is_drawn] : {std::pair(2u, false), {3u, false}, {4u, false}, {2u, true}}) {
         SCOPED_TRACE(players);
         open_settings(players);
         press({pad_start});
         for (u32 i = 0; i < 20 && match_phase != bout_runs; ++i) wait(60);
         ASSERT_EQ(match_phase, bout_runs);
         ASSERT_EQ(player_count, players);
-        for (u32 player = 1; player < players; ++player) player_records[player]->health = 0;
+        for (u32 player = is_drawn ? 0 : 1; player < players; ++player) player_records[player]->health = 0;
         for (u32 i = 0; i < 20 && current_screen != MenuScreen::match_results; ++i) wait(60);
         ASSERT_EQ(current_screen, MenuScreen::match_results);
         wait(60);
         look();
-        EXPECT_EQ(match_results[0], 1) << "the first player has won";
-        EXPECT_EQ(match_results[1], 0);
+        if (!is_drawn) {
+            EXPECT_EQ(match_results[0], 1) << "the first player has won";
+            EXPECT_EQ(match_results[1], 0);
+        }
         press({pad_a, pad_down, pad_a}, 1); // to the settings
         for (u32 i = 0; i < 20 && current_screen != MenuScreen::match; ++i) wait(60);
         ASSERT_EQ(current_screen, MenuScreen::match);
