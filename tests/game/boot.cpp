@@ -11,6 +11,7 @@
 #include "rsp/audio.hpp"
 #include "tests/libtrelix/files.hpp"
 #include "tests/support/game_machine.hpp"
+#include "tests/support/sample_cartridge.hpp"
 #include "vesperin/events.hpp"
 
 #include <gtest/gtest.h>
@@ -142,10 +143,9 @@ static void expect_standstill() {
 }
 
 void game::direct_game(u32) {
-    using std::chrono::steady_clock, std::chrono::seconds;
-    const auto end = steady_clock::now() + seconds(std::getenv("KESTRUN_LONG_TESTS") ? 600 : 20);
+    const int rounds = std::getenv("KESTRUN_LONG_TESTS") ? 100 : 2;
     wait_retraces(5);
-    do {
+    for (int round = 0; round < rounds; ++round) {
         front_end->state = FrontEndState::main_menu; // where it waits for the player
         front_end->counter = 0;
         put_test_object();
@@ -156,7 +156,7 @@ void game::direct_game(u32) {
         change_mode(reset_game, null, game_is_reset);
         expect_standstill();
         change_mode(enter_title, callback<title_frame_step>, mode_entered);
-    } while (steady_clock::now() < end);
+    }
 
     constexpr u32 reset_button = 669;
     osSendMesg_trelix(frame_scheduler->events->queue, reset_button, vesperin::block);
@@ -173,7 +173,7 @@ static void play(TranslatedFunction* initialisation, void (*each_millisecond)(u6
     counts = {};
     shown_frames = black_screens = progress = 0;
     loudest_sample = 0;
-    const Bytes image = cartridge::build_image(cartridge::initialised_data, cartridge::assets);
+    const std::vector<u8> image = sample_cartridge();
     platform::write_file(fresh_app_folder() / "test.game.z64", image);
     trelix::set_section_tables(game::sections(), 1, game::overlays());
     trelix::register_game({.rom_hash = trelix::cartridge_digest(image),

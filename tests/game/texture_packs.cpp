@@ -19,9 +19,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// Four times as large, and changed by whoever paints.
-void paint_over(const fs::path& file, void (*paint)(u8* pixel)) {
-    constexpr int times = 4;
+/// So many times as large, and changed by whoever paints.
+void paint_over(const fs::path& file, int times, void (*paint)(u8* pixel)) {
     int width = 0, height = 0, channels;
     u8* const pixels = stbi_load(file.c_str(), &width, &height, &channels, 4);
     ASSERT_TRUE(pixels) << file;
@@ -54,61 +53,70 @@ double difference(const Picture& a, const Picture& b, u32 channel) {
     return sum / double(a.pixels.size() / 4);
 }
 
-} // namespace
+class TexturePacks : public testing::Test {
+protected:
+    TexturePacks() { screen.start(); }
 
-TEST(TexturePacks, OfTheGamesOwnTexturesAreFoundByTheirNames) {
-    StagePlay play;
-    GameScreen screen(2);
-    screen.start();
-    Ulvo::Application& renderer = screen.renderer();
-    Ulvo::TextureReplacements& images = renderer.texturePackImages();
-    const auto show = [&] { // with all images and their shaders
-        for (int i = 0; i < 3; ++i) {
-            screen.show(play.frame);
-            images.waitForImages();
-            renderer.waitForShaders();
-        }
-        return screen.show(play.frame);
-    };
-    const auto wear = [&](const std::vector<fs::path>& packs) {
-        EXPECT_TRUE(images.loadReplacements(packs));
-        images.waitForImages();
-        return show();
-    };
-
-    for (const bool in_stage : {false, true}) {
-        SCOPED_TRACE(in_stage ? "a stage" : "the title");
-        if (in_stage) {
-            play.leave_out_stories();
-            play.start(0);
-            play.step(60);
-        } else {
-            for (u32 i = 0; i < 2000 && front_end->state != FrontEndState::title; ++i) play.retrace();
-            for (u32 i = 0; i < 60; ++i) play.retrace();
-        }
-        const fs::path folder = in_stage ? "stage_textures" : "title_textures", archive = folder.string() + ".zip";
-        fs::remove_all(folder);
+    /// Dumps the textures of the picture that is shown now, and has them worn larger, in an archive, painted, and no
+    /// more.
+    void wear_own_textures() {
+        const fs::path folder = "textures", archive = "textures.zip";
         fs::create_directories(folder);
         const Picture plain = show();
         renderer.textureDumper().start(folder);
         show();
         renderer.textureDumper().stop();
-        const auto paint_all = [&](void (*paint)(u8*)) {
+        const auto paint_all = [&](int times, void (*paint)(u8*)) {
             for (const auto& entry : fs::directory_iterator(folder))
-                if (entry.path().extension() == ".png") paint_over(entry.path(), paint);
+                if (entry.path().extension() == ".png") paint_over(entry.path(), times, paint);
         };
 
-        paint_all([](u8*) {});
+        paint_all(4, [](u8*) {});
         const Picture larger = wear({folder});
         for (const u32 channel : {0, 1, 2}) EXPECT_LT(difference(larger, plain, channel), 4) << channel;
         pack_up(folder, archive);
         EXPECT_EQ(wear({archive}).pixels, larger.pixels);
 
-        paint_all([](u8* pixel) { pixel[1] = 0; });
+        paint_all(1, [](u8* pixel) { pixel[1] = 0; });
         const Picture painted = wear({folder});
         EXPECT_GT(difference(painted, plain, 1), 8) << "no green is left";
         EXPECT_LT(difference(painted, plain, 0), 4);
         const Picture without = wear({});
         for (const u32 channel : {0, 1, 2}) EXPECT_LT(difference(without, plain, channel), 0.001) << channel;
     }
+
+    StagePlay play;
+
+private:
+    Picture show() { // with all images and their shaders
+        for (int i = 0; i < 3; ++i) {
+            screen.show(play.frame);
+            renderer.texturePackImages().waitForImages();
+            renderer.waitForShaders();
+        }
+        return screen.show(play.frame);
+    }
+    Picture wear(const std::vector<fs::path>& packs) {
+        EXPECT_TRUE(renderer.texturePackImages().loadReplacements(packs));
+        renderer.texturePackImages().waitForImages();
+        return show();
+    }
+
+    GameScreen screen{2};
+    Ulvo::Application& renderer = screen.renderer();
+};
+
+} // namespace
+
+TEST_F(TexturePacks, OfTheTitlesOwnTexturesAreFoundByTheirNames) {
+    for (u32 i = 0; i < 2000 && front_end->state != FrontEndState::title; ++i) play.retrace();
+    for (u32 i = 0; i < 60; ++i) play.retrace();
+    wear_own_textures();
+}
+
+TEST_F(TexturePacks, OfAStagesOwnTexturesAreFoundByTheirNames) {
+    play.leave_out_stories();
+    play.start(0);
+    play.step(60);
+    wear_own_textures();
 }
