@@ -47,6 +47,6 @@ struct Hooks {
     void (*hud_set_edge)(bool right) = [](bool) {}; // for what belongs to an edge of the picture, wherever that is
 };
 
-inline constinit Hooks hooks;
+extern Hooks hooks;
 
 } // namespace game

@@ -10,7 +10,7 @@
 
 namespace guest {
 
-inline constinit thread_local trelix_context* context = nullptr; // registers of the guest thread that runs here
+extern constinit thread_local trelix_context* context; // registers of the guest thread that runs here
 
 // Guest threads end by an exception, so whatever a call changes is put back by a destructor.
 template <class T> struct Restore {
@@ -191,6 +191,18 @@ template <class R, class... Args> R call(TranslatedFunction* function, Args... a
     (std::index_sequence_for<Args...>{});
     function(memory, &c);
     if constexpr (!std::is_void_v<R>) return convention::result<R>(c);
+}
+
+/// The other way round: runs a typed function for guest code, which left its arguments in these registers and looks for
+/// the result there.
+template <class R, class... Args> [[gnu::always_inline]] inline void answer(trelix_context* c, const auto& function) {
+    constexpr auto at = convention::positions<Args...>();
+    const Restore<trelix_context*> outer(context, c);
+    [&]<size_t... I>(std::index_sequence<I...>) {
+        if constexpr (std::is_void_v<R>) function(convention::argument<Args>(*c, at[I])...);
+        else convention::set_result(*c, function(convention::argument<Args>(*c, at[I])...));
+    }
+    (std::index_sequence_for<Args...>{});
 }
 
 /// A routine's guest address, stored in a record or a table and called with its types.

@@ -1,5 +1,6 @@
 #include "guest/context.hpp"
 
+#include "guest/calls.hpp"
 #include "guest/errors.hpp"
 
 #include <cstdio>
@@ -10,6 +11,8 @@ static void set_float_mode(trelix_context& context, bool on) {
     context.float_mode = on;
     context.f_odd = on ? &context.f[1].u32l : &context.f[0].u32l + 1;
 }
+
+constinit thread_local trelix_context* guest::context = nullptr;
 
 void guest::reset_context(trelix_context& context, u32 stack_pointer, u32 argument) {
     context = {};

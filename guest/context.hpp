@@ -5,6 +5,7 @@
 
 #include <cstddef>
 
+#define TRELIX_CONTEXT // libtrelix/mod.h, which has the same for C, leaves it out then
 struct trelix_context {
     union Float {
         float fl;

@@ -4,6 +4,8 @@
 
 namespace guest {
 
+constinit u8* memory = nullptr;
+
 static u8& byte(u32 address) { return *swizzled<u8>(host(address)); }
 
 // Whole words go through one byte swap each; the bytes before and after them one by one.

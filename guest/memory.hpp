@@ -25,7 +25,7 @@ inline constexpr u32 memory_start = 0x80000000;
 inline constexpr u32 console_memory_size = 0x00800000; // what the game knows of
 inline constexpr u32 usable_memory_size = 0x20000000;  // with the runtime's own areas and mods behind it
 
-inline constinit u8* memory = nullptr; // the host's address of memory_start
+extern u8* memory; // the host's address of memory_start
 
 inline u8* host(u32 address) { return memory + (address - memory_start); }
 inline u32 address_of_host(const void* place) { return u32(static_cast<const u8*>(place) - memory) + memory_start; }

@@ -20,14 +20,7 @@ struct RoutineEntry {
 template <auto Function> struct Routine;
 template <class R, class... Args, R (*Function)(Args...)> struct Routine<Function> {
     static void function(u8*, trelix_context* c) {
-        constexpr auto at = convention::positions<Args...>();
-        const auto body = reinterpret_cast<R (*)(Args...)>(reinterpret_cast<u8*>(Function) + 2);
-        const Restore<trelix_context*> outer(context, c);
-        [&]<size_t... I>(std::index_sequence<I...>) {
-            if constexpr (std::is_void_v<R>) body(convention::argument<Args>(*c, at[I])...);
-            else convention::set_result(*c, body(convention::argument<Args>(*c, at[I])...));
-        }
-        (std::index_sequence_for<Args...>{});
+        answer<R, Args...>(c, reinterpret_cast<R (*)(Args...)>(reinterpret_cast<u8*>(Function) + 2));
     }
 
     static R to_replacement(Args... args) { return call<R, Args...>(replacement, args...); }

@@ -1,4 +1,5 @@
-/* What native mods are written with. docs/mods tells how. Compile a mod as a library of plain C names:
+/* What native mods are written with; those in C++ include libtrelix/mod.hpp. docs/mods tells how. Compile a mod in C as
+   a library of plain names:
 
      cc -O2 -fPIC -shared -Wl,-Bsymbolic code.c -o code.so
 
@@ -18,6 +19,7 @@ extern "C" {
 #endif
 
 /* The console's registers. r[4] to r[7] hold the first arguments, r[2] the result, r[29] the stack pointer. */
+#ifndef TRELIX_CONTEXT /* the game's headers have it, too */
 typedef struct trelix_context {
     uint64_t r[32]; /* 32-bit values are kept sign-extended */
     union {
@@ -31,6 +33,7 @@ typedef struct trelix_context {
     uint32_t status;
     uint8_t float_mode;
 } trelix_context;
+#endif
 
 typedef void trelix_function(uint8_t* memory, trelix_context* context);
 

@@ -12,14 +12,7 @@ namespace trelix::mods {
 template <auto Function> struct ModExport;
 template <class R, class... Args, R (*Function)(u64, Args...)> struct ModExport<Function> {
     static void call(u8*, trelix_context* c, u64 mod) {
-        using namespace guest::convention;
-        constexpr auto at = positions<Args...>();
-        const guest::Restore<trelix_context*> outer(guest::context, c);
-        [&]<size_t... I>(std::index_sequence<I...>) {
-            if constexpr (std::is_void_v<R>) Function(mod, argument<Args>(*c, at[I])...);
-            else set_result(*c, Function(mod, argument<Args>(*c, at[I])...));
-        }
-        (std::index_sequence_for<Args...>{});
+        guest::answer<R, Args...>(c, [mod](Args... args) { return Function(mod, args...); });
     }
 };
 template <auto Function> inline TranslatedFunction* const mod_export = guest::as_translated(ModExport<Function>::call);

@@ -113,6 +113,13 @@ TEST(GameHouse, PlacesInMemoryHaveOneName) {
     }
 }
 
+// A mod that includes them would have variables of its own.
+TEST(House, HeadersForModsDefineNoVariables) {
+    static const std::regex variable("inline (?!constexpr|constinit const)[^({]*[;{].*");
+    for (const auto& [where, text] : lines_below({"guest", "vesperin", "game"}, ".hpp"))
+        EXPECT_FALSE(std::regex_match(text, variable)) << where << ": " << text;
+}
+
 // Its own header doesn't check numbers, and programs that hold both kinds of its readers have no defined behaviour.
 TEST(House, JsonIsReadByOneHeader) {
     for (const auto& [where, text] : lines_below(

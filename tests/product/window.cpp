@@ -198,7 +198,7 @@ TEST_F(Window, PlaysWithMods) {
         {"tinted_pictures", "pictures in 100 frames",
          [&] {
              fs::copy_file(examples / "tinted_pictures/mod.json", folder / "mod.json");
-             compile_mod(examples / "tinted_pictures/code.c", folder / "code.so");
+             compile_mod(examples / "tinted_pictures/code.cpp", folder / "code.so");
          }},
         {"swaying_pictures", "begin to sway",
          [&] {

@@ -11,10 +11,11 @@
 #include <fstream>
 #include <string>
 
-/// Compiles C code as a mod's library. It may include "libtrelix/mod.h".
+/// Compiles C code, or a file of C++, as a mod's library. It may include "libtrelix/mod.h" or "libtrelix/mod.hpp".
 inline void compile_mod(const std::filesystem::path& source, const std::filesystem::path& library) {
-    const std::string command = "cc -O2 -fPIC -shared -Wall -Werror -Wl,-Bsymbolic -I" + source_path("") + " '" +
-                                source.string() + "' -o '" + library.string() + "'";
+    const std::string compiler = source.extension() == ".cpp" ? "g++ -std=c++20" : "cc";
+    const std::string command = compiler + " -O2 -fPIC -shared -Wall -Werror -Wl,-Bsymbolic -I" + source_path("") +
+                                " '" + source.string() + "' -o '" + library.string() + "'";
     ASSERT_EQ(std::system(command.c_str()), 0) << command;
 }
 

@@ -10,6 +10,8 @@
 
 namespace game {
 
+constinit s32 song_number = -1;
+
 static constexpr u32 unit = 256; // of length, as a time
 static constexpr u8 rest = 96;   // the note
 

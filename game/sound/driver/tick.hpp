@@ -12,7 +12,7 @@ GUEST_ROUTINE(0x800E54C0, snd_tick);
 
 // --- starting --------------------------------------------------------------------------------------------------------
 
-inline constinit s32 song_number = -1;    // of the song that was read last, for what is said about it
+extern s32 song_number;                   // of the song that was read last, for what is said about it
 u32 snd_song_start(Ptr<SongHeader> song); // its channels are still paused
 GUEST_ROUTINE(0x800E6EE0, snd_song_start);
 inline constexpr s32 master_channel = -1;

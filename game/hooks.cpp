@@ -1,0 +1,3 @@
+#include "game/hooks.hpp"
+
+constinit game::Hooks game::hooks;
