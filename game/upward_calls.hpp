@@ -73,9 +73,26 @@ GUEST_ROUTINE(0x8009985C, event_wait_drop_moves);
 /// Has a character of a scene stand still: 255 are those that a covered picture hides. False for ids below 1.
 bool event_character_halt(s32 id);
 GUEST_ROUTINE(0x8009E0A4, event_character_halt);
-/// Takes characters and camera away from play, or gives them back, or ends the stage.
-enum SequenceControl : s32 { leaves_stage = 2 };
-void event_sequence_control(s32 mode);
+/// What scripts do to play as a whole. Some of it they wait for, by EventWait::sequence_step.
+struct SequenceControl {
+    enum Number : s32 {
+        ends = 0,         // characters and camera go back to play
+        begins = 1,       // the scene takes them
+        leaves_stage = 2, // for the title
+        player_acts = 3,  // by himself, while play goes on
+        shows_summary = 4,
+        counts_down = 5,
+        returns_to_checkpoint = 6,
+        forbids_skipping = 7,
+        allows_skipping = 8,
+        ends_stage = 9,
+        locks_pause = 10,
+        unlocks_pause = 11,
+        sets_unread_switch = 12,
+        clears_unread_switch = 13,
+    };
+};
+void event_sequence_control(s32 mode); // one of the first four
 GUEST_ROUTINE(0x8009E1E0, event_sequence_control);
 void event_character_update(Ptr<ObjectSlot> character); // that a scene has taken
 GUEST_ROUTINE(0x8009F238, event_character_update);
@@ -84,9 +101,13 @@ GUEST_ROUTINE(0x800CB660, event_order_update);
 
 // --- screens ---------------------------------------------------------------------------------------------------------
 
-/// Gives control to another screen.
-void start_screen_transition(s32 kind, s32 screen);
+enum class PausePage : u8;   // game/menus/pause_screen.hpp
+enum class MenuScreen : s32; // game/menus/menu_screens.hpp
+/// Stops play and opens the pause screen at a page. The pages of weapons and things stay closed: a text tells about the
+/// item that was found.
+void start_screen_transition(PausePage page, s32 item);
 GUEST_ROUTINE(0x8007F708, start_screen_transition);
+void open_menu_screen(MenuScreen screen); // the same for what lies behind menus
 /// Shows a page of an entry of the text archive.
 void text_page_setup(u8 text_entry, s32 page, s32 time);
 GUEST_ROUTINE(0x8009A500, text_page_setup);

@@ -11,6 +11,7 @@
 #include "game/menus/scene_view.hpp"
 #include "game/saves/note_list.hpp"
 #include "game/saves/save_file.hpp"
+#include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 
 #include "cartridge/models/menu_scenes.hpp"
@@ -254,10 +255,10 @@ void put_pages() {
     }
     large_magazine_text = place_text("14");
     for (u32 item = 0; item < pages_about_items.count; ++item) pages_about_items[item] = u8(item);
-    constexpr u8 charges = 3, lamp = 5, detector = 8;
+    constexpr u8 charges = 3, lamp = 5;
     things_of_rows[0] = charges;
     things_of_rows[1] = lamp;
-    things_of_rows[2] = detector;
+    things_of_rows[2] = u8(StageProgress::detector);
 
     struct Measures {
         u8 kind, weight, weight_fraction, height, age;

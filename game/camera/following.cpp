@@ -4,6 +4,7 @@
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
+#include "game/player/gait.hpp"
 #include "game/world/character.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/zones.hpp"
@@ -63,7 +64,7 @@ void camera_target_update(Ptr<ObjectSlot> slot) {
         const float heading = looks_ahead ? him.heading.value() : atan2_f32(seen.x - goal.x, seen.z - goal.z);
         goal = place_ahead(goal, heading, camera.lead);
     }
-    const float share = him.phase == 3 ? 0.1f : 0.2f;
+    const float share = him.phase == MovePhase::turns ? 0.1f : 0.2f;
     camera.target->x += (goal.x - camera.target->x) * share;
     camera.target->z += (goal.z - camera.target->z) * share;
     camera.target->y = float(him.position->y + constants.target_height);

@@ -4,6 +4,7 @@
 #include "game/graphics/frame.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
+#include "game/player/training.hpp"
 #include "game/upward_calls.hpp"
 #include "game/versus/match_settings.hpp"
 #include "game/world/character.hpp"
@@ -75,7 +76,6 @@ void camera_lock_on_scan(Ptr<ObjectSlot> slot) {
 }
 
 void camera_lock_on_toggle(Ptr<ObjectSlot> slot) {
-    constexpr s16 locked_on = 9;
     const Camera& camera = camera_of(slot);
     if (camera.locked) {
         camera.locked = null;

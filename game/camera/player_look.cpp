@@ -1,6 +1,7 @@
 #include "game/camera/player_look.hpp"
 
 #include "game/hooks.hpp"
+#include "game/player/training.hpp"
 #include "game/stage/options.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/pad_input.hpp"
@@ -86,7 +87,7 @@ bool wants_camera_behind(const Camera& camera) {
 
 /// On the training map somebody waits for the player to look round.
 void count_training(const Camera& camera, const Buttons& buttons) {
-    constexpr s16 training_map = 81, looked_left = 14, looked_right = 15;
+    constexpr s16 training_map = 81;
     if (current_map != training_map) return;
     const auto left = trained_frames[0], right = trained_frames[1];
     const u16 held = input_held[u32(camera.view)];

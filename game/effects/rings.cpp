@@ -7,6 +7,7 @@
 #include "game/stage/stages.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/world/character.hpp"
+#include "game/world/character_states.hpp"
 
 #include <algorithm>
 
@@ -86,7 +87,7 @@ void ring_effect_draw(Ptr<ObjectSlot> slot) { draw(slot, 0xE5E5E500, 200 - 5 * s
 // --- on water --------------------------------------------------------------------------------------------------------
 
 bool spawn_water_ring(Ptr<Character> character, float x, float y, float z) {
-    const bool stands = character->runs == 0 || character->state == 0;
+    const bool stands = character->runs == 0 || character->state == PlayerState::stands;
     return spawn({x, y, z}, stands ? 1 : 3, callback<water_ring_update>, callback<water_ring_draw>);
 }
 void water_ring_update(Ptr<ObjectSlot> slot) {

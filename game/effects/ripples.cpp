@@ -7,6 +7,7 @@
 #include "game/stage/stages.hpp"
 #include "game/weapons/hits.hpp"
 #include "game/world/character.hpp"
+#include "game/world/character_states.hpp"
 
 #include <algorithm>
 
@@ -121,8 +122,9 @@ void step_ripple_update(Ptr<ObjectSlot> slot) {
 void step_ripple_draw(Ptr<ObjectSlot> slot) {
     const SpriteEffect& ripple = effect_of(slot);
     const Character& character = owner_of(slot);
-    if (ripple.variant == ripple_is_seen && ripple.timer >= 3 && character.runs != 0 && character.state != 0 &&
-        map_has_ripples(character) && object_in_view_test(ripple.position, 25))
+    if (ripple.variant == ripple_is_seen && ripple.timer >= 3 && character.runs != 0 &&
+        character.state != PlayerState::stands && map_has_ripples(character) &&
+        object_in_view_test(ripple.position, 25))
         draw(ripple, ripple.timer - 3);
 }
 

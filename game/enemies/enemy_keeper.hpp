@@ -1,5 +1,6 @@
 /// Brings the enemies of a map into play and keeps them out of it. Those of an area come when the player can see into
-/// it for the first time, and again when he comes back; whole classes come when somebody calls them.
+/// it for the first time, and again when he comes back; whole classes come when somebody calls them, on the board
+/// `called_enemies`.
 #pragma once
 
 #include "game/objects/object_pool.hpp"
@@ -11,9 +12,6 @@ bool spawn_enemy_keeper();
 GUEST_ROUTINE(0x80034364, spawn_enemy_keeper);
 void map_entry_spawner_update(Ptr<ObjectSlot> keeper);
 GUEST_ROUTINE(0x8003463C, map_entry_spawner_update);
-
-/// Whoever calls a class leaves it on the board of `keyed_list`, as the second key.
-constexpr u32 called_enemies = 2;
 
 /// Brings those of a class or of an area who live and aren't there yet; without a filter all of them.
 enum EnemyFilter : u32 { of_class = 1, of_area = 2 };

@@ -251,7 +251,7 @@ void take_pose(const Character& enemy) {
     enemy.size->y = float(enemy_update_constants->above_head + enemy.joints[Bone::head].y - enemy.position->y);
 
     const Zone& zone = stage_zones[u32(enemy.zone)];
-    if (zone.flags.has(Zone::door)) keyed_list_add(door_visitors, zone.thing, stands_there, enemy.slot.value().address);
+    if (zone.flags.has(Zone::door)) keyed_list_add(for_doors, zone.thing, stands_there, enemy.slot.value().address);
 }
 
 void count_down(const Character& enemy) {

@@ -9,7 +9,6 @@ namespace game {
 /// Once a frame. True when nothing else happens in it.
 bool ai_phase_step(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800ADE7C, ai_phase_step);
-constexpr u32 told_to_opponent = 0x20002; // where scripts leave it for him: the number of a route
 
 // --- reactions: true when he does something else now -----------------------------------------------------------------
 

@@ -15,6 +15,7 @@
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
 #include "game/menus/countdown.hpp"
+#include "game/menus/menu_screens.hpp"
 #include "game/player/creation.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/scenes/sequences.hpp"
@@ -167,7 +168,6 @@ void open_view(s32 view) {
 }
 
 void move_view(Operands o) {
-    enum : s32 { its_eye = 0, its_target = 1, round_target = 2 };
     constexpr s32 end = 0x8000;
     const s32 view = o[1], frames = s32(u32(o[7] * 30) / 1000);
     event_wait_complete(EventWait::camera_step, u16(view | end));
@@ -177,9 +177,9 @@ void move_view(Operands o) {
     bool started = false;
     const u32 flags = o.byte(2), character = u32(o[3]);
     switch (o[0]) {
-    case its_eye: started = view_eye_move(view, flags, character, o[4], o[5], o[6], frames); break;
-    case its_target: started = view_target_move(view, flags, character, o[4], o[5], o[6], frames); break;
-    case round_target:
+    case EventOperand::eye: started = view_eye_move(view, flags, character, o[4], o[5], o[6], frames); break;
+    case EventOperand::target: started = view_target_move(view, flags, character, o[4], o[5], o[6], frames); break;
+    case EventOperand::round_target:
         started = view_orbit_start(view, o.real(4), orbit_unit->radians(o[5]), orbit_unit->radians(o[6]), frames);
         break;
     }
@@ -188,7 +188,7 @@ void move_view(Operands o) {
 }
 
 void fade(s32 how) {
-    enum : s32 { to_picture = 0, to_black = 1, to_picture_too = 2, to_white = 3 };
+    using enum EventOperand::Fade;
     if (how == to_picture || how == to_picture_too) return screen_fade_start(fade_to_picture);
     if (how != to_black && how != to_white) return;
     begin_wait(EventWait::fade_over, 0);
@@ -211,8 +211,7 @@ void say(Operands o) {
 // --- the stage -------------------------------------------------------------------------------------------------------
 
 void end_stage() {
-    constexpr s32 by_scripts = 17, results = 13;
-    begin_wait(EventWait::sequence_step, 9);
+    begin_wait(EventWait::sequence_step, SequenceControl::ends_stage);
     if (const Ptr<Character> player = player_records[0]) {
         stage_progress->life_restored += 100 - player->health;
         player->health = 100;
@@ -221,33 +220,31 @@ void end_stage() {
     progress_flags_reset();
     map_starts_anew = true;
     pause_screen_is_locked = false; // or the results wouldn't open
-    start_screen_transition(by_scripts, results);
+    open_menu_screen(MenuScreen::stage_results);
 }
 
 void control_sequence(s32 what, const EventScript& script) {
-    constexpr s32 by_scripts = 17;
+    using enum SequenceControl::Number;
     switch (what) {
-    case 0: // the scene ends
-    case 1: // it takes figures and cameras
+    case ends:
+    case begins:
     case leaves_stage:
-    case 3: // it takes the player's camera, and he acts by himself
-        begin_wait(EventWait::sequence_step, what);
-        return event_sequence_control(what);
-    case 4: return start_screen_transition(by_scripts, 20);
-    case 5:
+    case player_acts: begin_wait(EventWait::sequence_step, what); return event_sequence_control(what);
+    case shows_summary: return open_menu_screen(MenuScreen::game_summary);
+    case counts_down:
         begin_wait(EventWait::sequence_step, what);
         return end_wait_unless(spawn_menu_host(0), EventWait::sequence_step, what);
-    case 6:
+    case returns_to_checkpoint:
         begin_wait(EventWait::sequence_step, leaves_stage);
         event_sequence_control(leaves_stage);
         return front_end_return_to_checkpoint();
-    case 7: script.flags |= EventScript::unskippable; return;
-    case 8: script.flags.clear(EventScript::unskippable); return;
-    case 9: return end_stage();
-    case 10:
-    case 11: pause_screen_is_locked = what == 10; return;
-    case 12:
-    case 13: unread_switch = what == 12; return;
+    case forbids_skipping: script.flags |= EventScript::unskippable; return;
+    case allows_skipping: script.flags.clear(EventScript::unskippable); return;
+    case ends_stage: return end_stage();
+    case locks_pause:
+    case unlocks_pause: pause_screen_is_locked = what == locks_pause; return;
+    case sets_unread_switch:
+    case clears_unread_switch: unread_switch = what == sets_unread_switch; return;
     }
 }
 
@@ -280,7 +277,7 @@ void tell_door(s16 zone_id, s32 message) {
     if (event_flags.has(skips_scene) && message <= closes) message += at_once;
     if (index == -1 || message >= s32(door_messages.count)) return;
     const Zone& zone = stage_zones[u32(index)];
-    keyed_list_add(0x80001, zone.thing, s16(zone.floor << 8 | door_messages[u32(message)]), 0);
+    keyed_list_add(for_doors, zone.thing, s16(zone.floor << 8 | door_messages[u32(message)]), 0);
 }
 
 void show_zone(s32 id) {
@@ -290,11 +287,12 @@ void show_zone(s32 id) {
 }
 
 void carry(s32 what) {
+    using enum StageProgress::Item;
     const auto& items = stage_progress->items;
     switch (what) {
-    case 0: ++items[10]; return;
-    case 1: items[8] = items[9] = items[10] = 0; return;
-    case 2: ++items[8]; return;
+    case EventOperand::gains_token: ++items[token]; return;
+    case EventOperand::loses_all: items[detector] = items[key] = items[token] = 0; return;
+    case EventOperand::gains_detector: ++items[detector]; return;
     }
 }
 
@@ -309,7 +307,7 @@ void save_checkpoint(u8 number) {
 }
 
 void control_music(s32 what, u8 track) {
-    enum : s32 { begins = 0, ends = 1, is_the_stages = 2 };
+    using enum EventOperand::Music;
     if (what == is_the_stages) {
         stage_picks_music = true;
         music_track_pick_for_stage();
@@ -337,14 +335,14 @@ void play_sound(s32 sound) {
 
 s32 value_to_choose_by(s32 what, u8 number) {
     switch (what) {
-    case 0: return game_flag_test(number);
-    case 1: return event_counter_get(number);
-    case 2: return player_records[0] ? player_records[0]->weapon : -1;
-    case 3: return stage_progress->difficulty;
-    case 4: // whether the player has skipped the scene. What follows is for him
+    case EventOperand::flag: return game_flag_test(number);
+    case EventOperand::counter: return event_counter_get(number);
+    case EventOperand::weapon: return player_records[0] ? player_records[0]->weapon : -1;
+    case EventOperand::difficulty: return stage_progress->difficulty;
+    case EventOperand::is_skipped: // by the player: what follows is for him
         if (scene_is_skipped) event_flags.clear(skips_scene);
         return scene_is_skipped;
-    case 5: return event_answer != 0;
+    case EventOperand::answer: return event_answer != 0;
     default: return -1;
     }
 }
@@ -366,7 +364,7 @@ s32 event_command_execute(Ptr<u8> place, Ptr<EventScript> script) {
     case EventCommand::place_actor: place_actor(o); break;
     case EventCommand::bring_enemies:
         begin_wait(EventWait::enemies_came, o[0]);
-        keyed_list_add(2, 0, o.half(0), 0);
+        keyed_list_add(called_enemies, 0, o.half(0), 0);
         break;
     case EventCommand::move: move(o); break;
     case EventCommand::give_orders: give_orders(o); break;
@@ -398,7 +396,7 @@ s32 event_command_execute(Ptr<u8> place, Ptr<EventScript> script) {
     case EventCommand::show_view: sequence_camera_begin(o[0]); break;
     case EventCommand::open_view: open_view(o[0]); break;
     case EventCommand::zoom: view_mode_set(o[0], o.byte(1)); break;
-    case EventCommand::tell_prop: keyed_list_add(0x80002, s16(o[0] | 0x100), o.half(1), 0); break;
+    case EventCommand::tell_prop: keyed_list_add(for_props, s16(o[0] | 0x100), o.half(1), 0); break;
     case EventCommand::load_figures: load_figures(o); break;
     case EventCommand::fade: fade(o[0]); break;
     case EventCommand::wait_for_button: begin_wait(EventWait::button_pressed, 0xD000); break;
@@ -432,7 +430,7 @@ s32 event_command_execute(Ptr<u8> place, Ptr<EventScript> script) {
         break;
     case EventCommand::disable_enemies: map_entries_disable(o[0], o[1]); break;
     case EventCommand::checkpoint: save_checkpoint(o.byte(0)); break;
-    case EventCommand::tell_opponent: keyed_list_add(0x20002, 0, o.half(0), 0); break;
+    case EventCommand::tell_opponent: keyed_list_add(told_to_opponent, 0, o.half(0), 0); break;
     }
     event_flags |= command_has_run;
     return next - place;
@@ -483,15 +481,16 @@ void event_wait_ms(s32 milliseconds) { script_timer = std::max(milliseconds, 0) 
 
 void event_condition_latch(u8 flag) {
     constexpr u8 whether_he_carries = 255;
+    using enum StageProgress::Item;
     const auto& items = stage_progress->items;
-    const bool carries = items[8] != 0 || items[9] != 0 || items[10] != 0;
+    const bool carries = items[detector] != 0 || items[key] != 0 || items[token] != 0;
     event_answer = flag == whether_he_carries ? carries : game_flag_test(flag);
 }
 
 static Reference<u32> counter(u8 number) { return Ptr<u32>(event_progress->counters)[number]; }
 
 void event_counter_op(u8 number, u8 operation, u8 value) {
-    enum : u8 { adds = 0, subtracts = 1, sets = 2, subtracts_counter = 3 };
+    using enum EventOperand::Change;
     switch (operation) {
     case adds: counter(number) += value; return;
     case subtracts: counter(number) -= value; return;
@@ -500,12 +499,12 @@ void event_counter_op(u8 number, u8 operation, u8 value) {
     }
 }
 
-void event_timer_control(u8 stops, s32 timer) {
+void event_timer_control(u8 what, s32 timer) {
     const u32 bit = 1u << (timer & 31);
-    if (stops == 0) {
+    if (what == EventOperand::starts) {
         event_progress->timers |= bit;
         counter(u8(timer)) = 0;
-    } else if (stops == 1) {
+    } else if (what == EventOperand::stops) {
         event_progress->timers.clear(bit);
     }
 }

@@ -32,7 +32,7 @@ GUEST_ROUTINE(0x8009A7E8, event_condition_latch);
 // Counters and timers. The game's own scripts may reach the flags by numbers above 31.
 void event_counter_op(u8 counter, u8 operation, u8 value);
 GUEST_ROUTINE(0x8009926C, event_counter_op);
-void event_timer_control(u8 stops, s32 timer);
+void event_timer_control(u8 what, s32 timer);
 GUEST_ROUTINE(0x8009AA34, event_timer_control);
 s32 event_counter_get(u8 counter);
 GUEST_ROUTINE(0x8009CBEC, event_counter_get);

@@ -70,7 +70,7 @@ struct EventCommand {
         wait = 5,
         wait_for = 6, // somebody's motions
         answer = 7,   // whoever asks before he opens a door or uses a thing
-        sequence = 8, // see game/events/commands.cpp
+        sequence = 8, // see SequenceControl
         set_flag = 9,
         count = 10,
         carry = 11,
@@ -109,6 +109,20 @@ struct EventCommand {
     };
 };
 inline constexpr u32 event_command_count = 44;
+
+/// What follows some commands. Others take the numbers of those who are told: SequenceControl, PropMessage,
+/// EventScreen, SpecialAction.
+struct EventOperand {
+    enum Change : u8 { adds = 0, subtracts = 1, sets = 2, subtracts_counter = 3 }; // of a counter
+    enum Luggage : s32 { gains_token = 0, loses_all = 1, gains_detector = 2 };
+    enum Timer : u8 { starts = 0, stops = 1 };
+    enum Fade : s32 { to_picture = 0, to_black = 1, to_picture_too = 2, to_white = 3 };
+    enum ViewPart : s32 { eye = 0, target = 1, round_target = 2 };
+    enum Music : s32 { begins = 0, ends = 1, is_the_stages = 2 };
+    /// By what a script chooses.
+    enum Choice : s32 { flag = 0, counter = 1, weapon = 2, difficulty = 3, is_skipped = 4, answer = 5 };
+};
+
 inline constexpr u32 most_operands = 16;
 
 /// How a command is written: its number, then its operands.

@@ -9,6 +9,7 @@
 #include "game/two_d/fade.hpp"
 #include "game/two_d/message_window.hpp"
 #include "game/two_d/rectangles.hpp"
+#include "game/weapons/flame_stream.hpp"
 
 #include <algorithm>
 
@@ -46,10 +47,7 @@ void put_behind(Ptr<Sprite2D> farther, Ptr<Sprite2D> nearer, u16 flags) {
 
 // --- beginnings ------------------------------------------------------------------------------------------------------
 
-void tell_flame(s16 message) {
-    constexpr u32 flame_thrower = 0x400008;
-    keyed_list_add(flame_thrower, 0, message, 0);
-}
+void tell_flame(FlameStream::Command command) { keyed_list_add(for_flame_thrower, 0, s16(command), 0); }
 
 /// What is done at once, whatever is shown. False: the event chooses what is shown.
 bool acts_at_once(s32 event) {
@@ -58,8 +56,8 @@ bool acts_at_once(s32 event) {
         screen2d_state = EventScreen::none;
         message_window_free();
         return true;
-    case EventScreen::flame_starts: return tell_flame(256), true;
-    case EventScreen::flame_stops: return tell_flame(512), true;
+    case EventScreen::flame_starts: return tell_flame(FlameStream::start), true;
+    case EventScreen::flame_stops: return tell_flame(FlameStream::stop), true;
     case EventScreen::uncovers:
     case EventScreen::uncovers_too: return screen_fade_start(fade_to_picture), true;
     case EventScreen::turns_black: return screen_fade_start_black(), true;

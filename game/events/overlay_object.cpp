@@ -14,6 +14,7 @@
 #include "game/two_d/rectangles.hpp"
 #include "game/two_d/text.hpp"
 #include "game/world/character.hpp"
+#include "game/world/character_states.hpp"
 #include "game/world/player_controls.hpp"
 
 namespace game {
@@ -23,7 +24,6 @@ constexpr u16 forces_bars = mode_event;
 
 /// Somebody has crossed a line on the floor, and left word of it.
 void tell_crossed_line() {
-    constexpr u32 crossed_lines = 1;
     const Local<s16> line;
     const Local<u32> who;
     if (!keyed_list_take(crossed_lines, 0, line, true, who)) return;
@@ -39,7 +39,7 @@ void tell_crossed_line() {
 void tell_buttons(u16 pressed) {
     if (pressed == 0) return;
     const bool plays = game_mode_bits.has(play_is_updated) && !event_camera_on && player_mode_bits.has(one_player) &&
-                       player_records[0] && player_records[0]->state < 2;
+                       player_records[0] && player_records[0]->state < PlayerState::raises_weapon;
     if (plays && pressed & button_assignments[0].action) event_trigger(EventTrigger::action_pressed, 0);
     event_wait_complete(EventWait::button_pressed, pressed >> 8); // in scenes, too
 }

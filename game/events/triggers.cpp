@@ -101,7 +101,7 @@ void call_script(u16 value) {
     constexpr u16 runs_script = 0x80;
     const u16 id = value & 0xFF7F;
     if (!(value & runs_script)) { // it calls a class of enemies
-        keyed_list_add(2, 0, s16(id), 0);
+        keyed_list_add(called_enemies, 0, s16(id), 0);
         return;
     }
     const s32 index = event_script_index(id);

@@ -8,6 +8,7 @@
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/menus/dialog.hpp"
 #include "game/menus/menu_controls.hpp"
+#include "game/menus/menu_screens.hpp"
 #include "game/objects/screen_record.hpp"
 #include "game/player/stick.hpp"
 #include "game/saves/note_list.hpp"
@@ -33,10 +34,6 @@ using State = FrontEndState;
 
 // What the screen is cleared with, as two pixels.
 enum Ground : u32 { blue_ground = 0x4AD94AD9, white_ground = 0xFFFFFFFF, black_ground = 0x00010001 };
-
-// Screens that the front end hands over to.
-constexpr s32 menu_screens = 17;
-enum MenuScreen : s32 { options_screen = 0, match_screen = 6, continue_screen = 12, gauntlet_screen = 18 };
 
 void load_art(FrontEndArt art) { rom_archive_read_entry(front_end_art, two_d_art, art); }
 void list_main_menu() { last_main_menu_entry = main_menu_build_list(); }
@@ -158,7 +155,7 @@ void show_second_logo() {
 
 void attract() {
     const auto& next = attraction->next_demo;
-    if (attraction->phase != 0) {
+    if (attraction->phase != Attraction::logos) {
         if (demo_maps[next] == 0) next = 0;
         start_demo_map(demo_maps[next]);
         ++next;
@@ -169,7 +166,7 @@ void attract() {
         front_end_restart_logos();
     }
     front_end->counter = 0;
-    attraction->phase = (attraction->phase + 1) % 3;
+    attraction->phase = (attraction->phase + 1) % Attraction::phases;
 }
 
 void begin_title_scene(State scene) {
@@ -244,7 +241,7 @@ void show_main_menu() {
         break;
     case options_entry:
         front_end->state = State::options_closed;
-        start_screen_transition(menu_screens, options_screen);
+        open_menu_screen(MenuScreen::options);
         break;
     case training_entry: front_end->state = State::training; break;
     default:
@@ -287,7 +284,7 @@ void show_match_menu() {
     set_play_mode(u32(front_end_menu->cursor) + 2);
     front_end->state = State::match_prepared;
     music_track_request(menu_track);
-    start_screen_transition(menu_screens, match_screen);
+    open_menu_screen(MenuScreen::match);
 }
 
 // --- play of other kinds ---------------------------------------------------------------------------------------------
@@ -343,7 +340,7 @@ void begin_match() {
 }
 
 void judge_match() {
-    attraction->phase = 0;
+    attraction->phase = Attraction::logos;
     flow_settings_restore();
     switch (match_outcome) {
     case MatchOutcome::over:
@@ -358,7 +355,7 @@ void judge_match() {
         set_play_mode(player_count);
         front_end->state = State::matches;
         music_track_request(menu_track);
-        start_screen_transition(menu_screens, match_screen);
+        open_menu_screen(MenuScreen::match);
         break;
     default: break;
     }
@@ -428,16 +425,14 @@ void step(State state) {
     case State::arsenal_game:
     case State::one_hit_game: return begin_new_game(state);
     case State::continue_menu: return show_continue_menu();
-    case State::continue_game:
-        front_end->state = State::continue_menu;
-        return start_screen_transition(menu_screens, continue_screen);
+    case State::continue_game: front_end->state = State::continue_menu; return open_menu_screen(MenuScreen::load);
     case State::options_closed:
         front_end_enter_state(State::main_menu);
         front_end_menu->cursor = options_entry;
         return;
     case State::training: return begin_training();
     case State::gauntlet:
-        start_screen_transition(menu_screens, gauntlet_screen);
+        open_menu_screen(MenuScreen::stages);
         front_end->state = State::gauntlet_chosen;
         return;
     case State::gauntlet_chosen: return leave_gauntlet_screen();
@@ -568,7 +563,7 @@ void front_end_init_state() {
     attraction->logos_must_be_seen = true;
     front_end->state = State::attract;
     front_end->title_scene = State::second_title_scene;
-    attraction->phase = 0;
+    attraction->phase = Attraction::logos;
     attraction->next_demo = 0;
 }
 void front_end_return_to_checkpoint() { front_end->state = State::last_checkpoint; }

@@ -116,8 +116,10 @@ GUEST_ROUTINE(0x80090088, front_end_cursor_up);
 // --- the way through logos, titles and demonstrations ----------------------------------------------------------------
 
 union Attraction {
+    enum : u32 { logos = 0, phases = 3 }; // two demonstrations lie between the logos
+
     u8 bytes[10];
-    Field<0, u32> phase; // 0 are the logos, 1 and 2 demonstrations
+    Field<0, u32> phase;
     Field<4, u32> next_demo;
     Field<8, u8> logos_must_be_seen;
     Field<9, u8> demo_follows; // with the next reload

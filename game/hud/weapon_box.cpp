@@ -76,8 +76,7 @@ void hud_draw_weapon() {
 }
 
 void hud_draw_alert() {
-    constexpr s32 detector = 8;
-    if (!player_records[0] || stage_progress->items[detector] == 0) return;
+    if (!player_records[0] || stage_progress->items[StageProgress::detector] == 0) return;
     const bool alarmed = finds_something(player_records[0]->area);
     if (alarmed) sound_alarm();
     else alarm_countdown = alarm_frames;

@@ -36,7 +36,7 @@ bool spawn_menu_host(s32 menu) {
 
 static void end_countdown(Ptr<ObjectSlot> object) {
     object_free(object);
-    event_wait_complete(EventWait::sequence_step, 5);
+    event_wait_complete(EventWait::sequence_step, SequenceControl::counts_down);
 }
 
 void countdown_screen_update(Ptr<ObjectSlot> object) {

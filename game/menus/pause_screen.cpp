@@ -15,6 +15,7 @@
 #include "game/menus/pause_pages.hpp"
 #include "game/menus/scene_view.hpp"
 #include "game/objects/screen_record.hpp"
+#include "game/player/gait.hpp"
 #include "game/saves/save_file.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/ambience.hpp"
@@ -30,6 +31,7 @@
 #include "game/upward_calls.hpp"
 #include "game/world/character.hpp"
 #include "game/world/character_kinds.hpp"
+#include "game/world/character_states.hpp"
 
 #include <algorithm>
 
@@ -147,7 +149,8 @@ void leave() {
         stage_run_flags = u16(stage_is_left);
     } else {
         if (opened_by(Page::menu_screens)) {
-            if (wanted_screen() == MenuScreen::stage_results) event_wait_complete(EventWait::sequence_step, 9);
+            if (wanted_screen() == MenuScreen::stage_results)
+                event_wait_complete(EventWait::sequence_step, SequenceControl::ends_stage);
             if (wanted_screen() == MenuScreen::load) leave_screen(restarting, u32(menu_result) > 1);
         }
         if (mode_before.has(mode_play)) restore_stage();
@@ -231,8 +234,8 @@ void take_weapon(s32 row) {
     if (wren.weapon == launcher && wren.flags.has(Character::at_wall)) { // there is no room for it at a wall
         wren.last_turn = 0;
         wren.flags.clear(Character::at_wall);
-        wren.state = s16(0);
-        wren.phase = u8(1);
+        wren.state = s16(PlayerState::stands);
+        wren.phase = u8(MovePhase::starts);
     }
     wren.intents |= Character::will_idle;
 }
@@ -390,15 +393,14 @@ bool spawn_main_screen_object() {
     return true;
 }
 
-void start_screen_transition(s32 kind, s32 request) {
-    constexpr s32 weapon_was_found = 3, thing_was_found = 4;
+void start_screen_transition(Page page, s32 item) {
     constexpr u8 texts_about_items = 38;
     if (pause_screen_is_locked) return;
-    if (kind == weapon_was_found || kind == thing_was_found)
-        return text_page_setup(texts_about_items, pages_about_items[u32(request)], 60);
+    if (page == Page::weapons || page == Page::things)
+        return text_page_setup(texts_about_items, pages_about_items[u32(item)], 60);
     if (demo_counter != 0) return;
 
-    if (kind != s32(Page::menu_screens)) {
+    if (page != Page::menu_screens) {
         sound_stop_effects(0);
         play_screen_sound(opening_sound);
     }
@@ -406,12 +408,13 @@ void start_screen_transition(s32 kind, s32 request) {
     mode_before = game_mode_bits;
     game_mode_bits = (game_mode_bits & 0xFF00) | screen_is_updated;
     screen_fade_start_black();
-    screen_opener = u8(kind);
-    found_item = u8(request);
+    screen_opener = u8(page);
+    found_item = u8(item);
     stage_is_over = false;
-    frame_alpha = u8(kind == s32(Page::top) ? 0 : 255);
+    frame_alpha = u8(page == Page::top ? 0 : 255);
     rumble_switch(false);
 }
+void open_menu_screen(MenuScreen screen) { start_screen_transition(Page::menu_screens, s32(screen)); }
 
 void main_screen_update(Ptr<ObjectSlot> object) {
     constexpr s32 fade_step = 30;

@@ -23,6 +23,7 @@ enum class PausePage : u8 {
     figures = 5,
     closing = 7,
     closed = 8,
+    of_way_out = 10, // shows nothing; who forces a way out comes to it
     menu_screens = 17,
 };
 inline constexpr Global<0x8010C268, PausePage> page_with_input;

@@ -100,8 +100,7 @@ bool open_door(const Character& player) {
         walk_beside(player, zone, body, two_leaves);
     } else {
         const Ptr<Character> at = pointer_to(player);
-        keyed_list_add(door_visitors, zone.thing, s16((zone.floor & 0xFF) << 8 | Door::open),
-                       player.slot.value().address);
+        keyed_list_add(for_doors, zone.thing, s16((zone.floor & 0xFF) << 8 | Door::open), player.slot.value().address);
         character_map_exit_trigger(at);
         player_store_carried_values(at);
     }

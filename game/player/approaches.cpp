@@ -3,6 +3,7 @@
 #include "game/characters/stances.hpp"
 #include "game/events/triggers.hpp"
 #include "game/game_state.hpp"
+#include "game/menus/pause_screen.hpp"
 #include "game/player/action_button.hpp"
 #include "game/player/gait.hpp"
 #include "game/player/player_update.hpp"
@@ -12,6 +13,7 @@
 #include "game/system/keyed_list.hpp"
 #include "game/system/pad_input.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/upward_calls.hpp"
 #include "game/weapons/hand/hand_weapons.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/map_memory.hpp"
@@ -84,7 +86,7 @@ Way way_through(const Zone& zone) {
 
 /// The door, which opens or shuts for him, also hears on which side he is.
 void tell_door(const Character& player, const Zone& zone, u16 message) {
-    keyed_list_add(door_visitors, zone.thing, s16((zone.floor & 0xFF) << 8 | message), player.slot.value().address);
+    keyed_list_add(for_doors, zone.thing, s16((zone.floor & 0xFF) << 8 | message), player.slot.value().address);
 }
 
 void leave_door(const Character& player) {
@@ -193,8 +195,7 @@ void character_state_approach_exit(Ptr<Character> at) {
     const Character& player = *at;
     const s16 action = by_weapon(player, 2170, 1746, 2170);
     if (approach(player, arrival_at_way_out, action)) {
-        constexpr s32 map_screen = 10;
-        start_screen_transition(map_screen, 0);
+        start_screen_transition(PausePage::of_way_out, 0);
         stand(player);
     } else if (player.upper_animation == action && player.upper_frame == tool_frame) {
         player.second_weapon = u8(Weapon::tool);

@@ -116,7 +116,7 @@ s16 take_entry_animation(const Character& player) {
 void come_through_door(const Character& player) {
     const Zone& zone = stage_zones[u32(player.zone)];
     if (zone.flags.has(Zone::door))
-        keyed_list_add(door_visitors, zone.thing, s16(zone.floor << 8 | came_through), player.slot.value().address);
+        keyed_list_add(for_doors, zone.thing, s16(zone.floor << 8 | came_through), player.slot.value().address);
 }
 
 // --- what follows him ------------------------------------------------------------------------------------------------

@@ -42,7 +42,7 @@ void player_character_update(Ptr<ObjectSlot> slot) {
         if (demo_counter > demo_fades + 20) {
             demo_counter = 0;
             demo_controls_restore();
-            return event_sequence_control(leaves_stage);
+            return event_sequence_control(SequenceControl::leaves_stage);
         }
         if (demo_counter == demo_fades) screen_fade_start_black();
         ++demo_counter;
@@ -122,8 +122,7 @@ bool die(const Character& player) {
 
 void stand_at_door(const Character& player) {
     const Zone& zone = stage_zones[u32(player.zone)];
-    if (zone.flags.has(Zone::door))
-        keyed_list_add(door_visitors, zone.thing, stands_there, player.slot.value().address);
+    if (zone.flags.has(Zone::door)) keyed_list_add(for_doors, zone.thing, stands_there, player.slot.value().address);
 }
 
 void find_room(const Character& player) {

@@ -16,8 +16,7 @@ GUEST_ROUTINE(0x80059E5C, player_frame_update);
 void player_death_step(Ptr<Character> player);
 GUEST_ROUTINE(0x8006208C, player_death_step);
 
-/// Doors look there for whoever stands in their zones: keyed by door, with the slot.
-constexpr u32 door_visitors = 0x80001;
+/// What doors are told by whoever stands in their zones, with his slot.
 enum DoorVisit : u16 { stands_there = 0x08, came_through = 0x10 }; // the latter with the zone's side in the upper byte
 
 union PlayerUpdateConstants {

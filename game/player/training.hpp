@@ -14,8 +14,12 @@ enum Training : s16 {
     fired_leaning = 5,
     rolled = 7,
     changed_weapon = 8,
+    locked_on = 9,
     struck = 10,
     healed = 11,
+    set_off_charge = 12,
+    looked_left = 14,
+    looked_right = 15,
 };
 
 } // namespace game

@@ -14,7 +14,7 @@ namespace game {
 namespace {
 
 constexpr u16 engine_channel = 6, engine_sound = 116;
-constexpr s16 waits = 4;
+enum State : s16 { flies = 0, waits = 4 };
 constexpr GlobalArray<0x80159A48, AnimationTrack, 6> flight_tracks;
 
 void be_heard(const Vector& place) {
@@ -76,7 +76,7 @@ bool spawn_track_object(Ptr<PropPlacement> placement, s32 memory, s32 number) {
 
 bool track_object_start() {
     if (!flying_machine) return false;
-    flying_machine->record.as<BrokenThing>()->prop->state = 0;
+    flying_machine->record.as<BrokenThing>()->prop->state = flies;
     return true;
 }
 

@@ -1,11 +1,10 @@
 #include "game/props/messages.hpp"
 
-#include "game/system/keyed_list.hpp"
 #include "guest/calls.hpp"
 
 namespace game {
 
-u16 next_message(MessageBoard board, s32 key, bool takes_it) {
+u16 next_message(Board board, s32 key, bool takes_it) {
     const Local<s16> message;
     const Local<u32> sender;
     return keyed_list_take(board, s16(key), message, takes_it, sender) ? u16(*message) : u16(0);

@@ -170,7 +170,7 @@ bool shard_burst_spawn(float x, float y, float z, float pitch, float heading, fl
     slot->role = effect_role;
     slot->owner = null;
     shards.in_use = 1;
-    shards.state = 2;
+    shards.state = pieces_fly;
     shards.area = area;
     shards.frames = 0;
     shards.shown = 0xF;

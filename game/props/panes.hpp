@@ -54,7 +54,7 @@ union Shards {
     Field<0x2A0, u16> shown; // a bit for each
     Field<0x2A2, s16> area;
     Field<0x2A4, s16> in_use;
-    Field<0x2A6, s16> state; // 2: they fly
+    Field<0x2A6, s16> state; // see BreakState
 };
 static_assert(fits(&Shards::places, &Shards::angles, &Shards::speeds, &Shards::spins, &Shards::matrices,
                    &Shards::fixed_matrices, &Shards::bounces, &Shards::frames, &Shards::shown, &Shards::area,

@@ -2,6 +2,7 @@
 
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
+#include "game/menus/pause_screen.hpp"
 #include "game/objects/model_drawing.hpp"
 #include "game/player/action_button.hpp"
 #include "game/player/reloading.hpp"
@@ -20,7 +21,6 @@
 namespace game {
 namespace {
 
-constexpr s32 item_screen = 4;
 enum Taking : s16 { waits = 0, is_reached_for = 1, is_in_hand = 2, is_over = 3 }; // a thing's state
 
 bool in_reach(const Prop& thing, const Character& player, const PickupReach& reach) {
@@ -103,7 +103,7 @@ bool pickup_interaction_step(Ptr<ObjectSlot> slot, Ptr<Character> player, s32 it
             thing.hit_points = 0;
             thing.presence = Body::gone;
             put_into_bag(*player, item);
-            if (player_mode_bits.has(one_player)) start_screen_transition(item_screen, u8(kind));
+            if (player_mode_bits.has(one_player)) start_screen_transition(PausePage::things, u8(kind));
         }
         break;
     case is_in_hand:
@@ -180,7 +180,7 @@ bool prop_exit_trigger(Ptr<ObjectSlot> slot, Ptr<Character> player, s32 item, s3
             thing.state = is_in_hand;
             thing.presence = Body::gone;
             put_into_bag(*player, item);
-            start_screen_transition(item_screen, page);
+            start_screen_transition(PausePage::things, page);
         }
         return false;
     case is_in_hand:

@@ -7,9 +7,6 @@
 
 namespace game {
 
-/// Where offers stand on the board of keyed_list: by player, the item, and the slot of the thing.
-constexpr u32 offered_items = 0x10001;
-
 // --- what enemies drop -----------------------------------------------------------------------------------------------
 
 /// `kind` is what the enemy carried: 0 to 3, or 11.

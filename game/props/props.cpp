@@ -274,15 +274,17 @@ static Body::Presence presence_when_shown(u8 kind) {
     }
 }
 
+/// Sparks leave what they are told for a frame to whatever has the same key.
+enum SparkStep : s16 { rests = 0, leaves_message = 1, takes_message = 2 };
+
 bool prop_messages_take(Ptr<ObjectSlot> slot) {
     using enum PropMemory::Bit;
     const Ptr<Prop> pointer = slot->record.as<Prop>();
     const Prop& prop = *pointer;
     if (!prop.flags.has(PropPlacement::hears_messages)) return true;
     const auto begin = [&] {
-        if (prop.step != 1 && prop.step != 2) prop.step = 1;
+        if (prop.step != leaves_message && prop.step != takes_message) prop.step = leaves_message;
     };
-    // Sparks leave theirs for a frame to whatever has the same key.
     switch (next_prop_message(prop.key, prop.kind != PropKind::sparks)) {
     case PropMessage::show:
         prop_remember(prop.memory, was_shown);
@@ -454,11 +456,11 @@ void prop_orbit_update(Ptr<ObjectSlot> slot) {
 
 void prop_spark_update(Ptr<ObjectSlot> slot) {
     const Prop& prop = *slot->record.as<Prop>();
-    if (prop.step == 2) {
+    if (prop.step == takes_message) {
         next_prop_message(prop.key);
-        prop.step = 0;
-    } else if (prop.step == 1) {
-        prop.step = 2;
+        prop.step = rests;
+    } else if (prop.step == leaves_message) {
+        prop.step = takes_message;
     }
     if (!(prop_memory(prop.memory) & PropMemory::active)) return;
     ++prop.frames;

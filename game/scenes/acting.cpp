@@ -12,11 +12,13 @@
 #include "game/enemies/enemy_update.hpp"
 #include "game/math/bearings.hpp"
 #include "game/player/creation.hpp"
+#include "game/player/gait.hpp"
 #include "game/scenes/sequences.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/upward_calls.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character_kinds.hpp"
+#include "game/world/character_states.hpp"
 
 #include <algorithm>
 
@@ -64,8 +66,8 @@ void begin_anew(const Character& actor) {
                       Character::hidden);
     actor.intents.clear(Character::may_use_lamp);
     actor.aim_pitch = actor.aim_yaw = actor.angles->x = 0.0f;
-    actor.state = s16(0);
-    actor.phase = u8(1);
+    actor.state = s16(PlayerState::stands);
+    actor.phase = u8(MovePhase::starts);
     actor.hit_timer = u8(0);
     actor.hit_count = s8(0);
     actor.presence = Body::normal;
@@ -103,7 +105,7 @@ void be_placed(const Character& actor) {
     if (id & stays_after_scene) event_wait_complete(EventWait::enemies_came, id);
     event_wait_complete(EventWait::character_placed, id);
     if (!scene_awaits_figure) return;
-    event_wait_complete(EventWait::sequence_step, 1);
+    event_wait_complete(EventWait::sequence_step, SequenceControl::begins);
     scene_awaits_figure = false;
 }
 

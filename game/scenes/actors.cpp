@@ -18,6 +18,7 @@
 #include "game/weapons/hand/attachments.hpp"
 #include "game/weapons/hand/hand_weapons.hpp"
 #include "game/world/character_kinds.hpp"
+#include "game/world/character_states.hpp"
 #include "game/world/lights.hpp"
 #include "game/world/map_tables.hpp"
 
@@ -119,7 +120,7 @@ bool event_character_spawn(s32 id, u8 kind, float x, float y, float z, float hea
     actor.number = s16(0); // he has no view of his own
     actor.health = s8(100);
     actor.scene_id = u8(id);
-    actor.state = s16(0);
+    actor.state = s16(PlayerState::stands);
     actor.phase = u8(0);
     actor.kind = kind;
     put(actor, {kind, {x, y, z}, heading, weapon, area_id});

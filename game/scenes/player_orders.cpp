@@ -39,7 +39,7 @@ void end_walk(const Character& player) {
 void end_on_spot(const Character& player) {
     end_order(player);
     player.state = s16(PlayerState::stands);
-    player.phase = u8(1);
+    player.phase = u8(MovePhase::starts);
 }
 
 } // namespace
@@ -145,7 +145,7 @@ static bool turn_back_to_wall(Ptr<Character> at) {
     player.step->z = length > 0 ? way.z / length * speed : 0.0f;
 
     player.state = player.old_state = s16(PlayerState::turns_back_to_wall);
-    player.phase = u8(1);
+    player.phase = u8(MovePhase::starts);
     player.flags |= Character::keeps_motion | Character::at_wall;
     constexpr s16 with_launcher = 1697;
     const float along = atan2_f32(wall.to.x - wall.from.x, wall.to.z - wall.from.z);

@@ -4,6 +4,7 @@
 #include "game/characters/stances.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/player/gait.hpp"
 #include "game/player/targets.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/scenes/scene_camera.hpp"
@@ -67,10 +68,10 @@ enum EndStep : s16 { views_end = 200, play_begins = 201 };
 
 void return_to_play(bool from_stopped_play) {
     if (from_stopped_play) game_mode_bits = mode_play | play_is_updated;
-    event_wait_complete(EventWait::sequence_step, 0);
+    event_wait_complete(EventWait::sequence_step, SequenceControl::ends);
     if (const Ptr<Character> player = player_records[0]) {
         player->state = s16(PlayerState::stands);
-        player->phase = u8(1);
+        player->phase = u8(MovePhase::starts);
         player->presence = Body::normal;
         player->flags.clear(Character::hidden);
         player->flags |= Character::blends_from_pose;
@@ -168,7 +169,7 @@ void interrupt(const Character& player) {
         player.flags |= Character::blends_from_pose;
         player.flags.clear(in_the_air);
         [[fallthrough]];
-    case PlayerState::mans_gun: player.phase = u8(1); break;
+    case PlayerState::mans_gun: player.phase = u8(MovePhase::starts); break;
     }
     player.state = s16(PlayerState::stands);
 }
@@ -197,7 +198,7 @@ void let_player_act() {
         interrupt(player);
         player.aim_yaw = player.aim_pitch = player.angles->x = 0.0f;
     }
-    event_wait_complete(EventWait::sequence_step, 3);
+    event_wait_complete(EventWait::sequence_step, SequenceControl::player_acts);
 }
 
 // --- the end ---------------------------------------------------------------------------------------------------------
@@ -229,7 +230,7 @@ void stop_orders() {
         player->flags |= Character::blends_from_pose;
         player->flags.clear(Character::in_the_air);
         player->state = s16(PlayerState::stands);
-        player->phase = u8(1);
+        player->phase = u8(MovePhase::starts);
     }
 }
 
@@ -263,17 +264,16 @@ void end() {
 } // namespace
 
 void event_sequence_control(s32 mode) {
-    enum : s32 { ends = 0, begins = 1, player_acts = 3 };
     remember_player();
     skip_next_frame = true;
     switch (mode) {
-    case ends: give_players_their_id(); return end();
-    case begins: give_players_their_id(); return begin();
-    case leaves_stage:
+    case SequenceControl::ends: give_players_their_id(); return end();
+    case SequenceControl::begins: give_players_their_id(); return begin();
+    case SequenceControl::leaves_stage:
         drawing_resume();
         stage_run_flags = stage_is_left;
         return;
-    case player_acts: return let_player_act();
+    case SequenceControl::player_acts: return let_player_act();
     }
 }
 

@@ -19,6 +19,7 @@
 namespace game {
 namespace {
 
+using Action = SpecialAction;
 constexpr s32 action_count = 66;
 constexpr float smoke_size = 2.5f;
 
@@ -31,32 +32,32 @@ void start(const auto& machine, s32 sequence) {
 
 bool run_machine(s32 action) {
     switch (action) {
-    case 0: return start(cradle, cradle_opens), true;
-    case 1: return start(cradle, cradle_closes_arms), true;
-    case 2: return start(cradle, cradle_closes_lid), true;
-    case 3: return start(cradle, cradle_walks), true;
-    case 4: return start(cradle, cradle_turns), true;
-    case 5: return start(cradle, cradle_is_new), true;
-    case 6: return start(cradle, cradle_rests), true;
-    case 7: return start(cradle, cradle_lies_open), true;
-    case 29: return start(cradle, cradle_pulses), true;
-    case 30:
-    case 46: return start(cradle, cradle_burns), true;
-    case 8: return start(platform, rise_begins), true;
-    case 9:
-    case 18: return start(platform, descent_begins), true;
-    case 50: return start(carrier, rise_begins), true;
-    case 42: return start(great_bird, GreatBird::takes_off), true;
-    case 55: return start(great_bird, GreatBird::tilts), true;
-    case 33:
+    case Action::cradle_opens: return start(cradle, cradle_opens), true;
+    case Action::cradle_closes_arms: return start(cradle, cradle_closes_arms), true;
+    case Action::cradle_closes_lid: return start(cradle, cradle_closes_lid), true;
+    case Action::cradle_walks: return start(cradle, cradle_walks), true;
+    case Action::cradle_turns: return start(cradle, cradle_turns), true;
+    case Action::cradle_is_new: return start(cradle, cradle_is_new), true;
+    case Action::cradle_rests: return start(cradle, cradle_rests), true;
+    case Action::cradle_lies_open: return start(cradle, cradle_lies_open), true;
+    case Action::cradle_pulses: return start(cradle, cradle_pulses), true;
+    case Action::cradle_burns:
+    case Action::cradle_burns_too: return start(cradle, cradle_burns), true;
+    case Action::platform_rises: return start(platform, rise_begins), true;
+    case Action::platform_descends:
+    case Action::platform_descends_too: return start(platform, descent_begins), true;
+    case Action::carrier_rises: return start(carrier, rise_begins), true;
+    case Action::bird_takes_off: return start(great_bird, GreatBird::takes_off), true;
+    case Action::bird_tilts: return start(great_bird, GreatBird::tilts), true;
+    case Action::cradle_changes_place:
         if (cradle) *cradle->position = {7500, 200, 2500};
         return true;
-    case 43:
+    case Action::cradle_is_damaged:
         if (cradle) cradle->motions.clear(cradle_is_intact);
         return true;
-    case SpecialAction::machine_flies: return track_object_start(), true;
-    case 53: return bird_smokes = true, true;
-    case 54: return bird_smokes = false, true;
+    case Action::machine_flies: return track_object_start(), true;
+    case Action::bird_smokes: return bird_smokes = true, true;
+    case Action::bird_smokes_no_more: return bird_smokes = false, true;
     default: return false;
     }
 }
@@ -103,17 +104,17 @@ bool light_fires(s32 action) {
 
 bool change_views(s32 action) {
     switch (action) {
-    case 14: return view_reset_to_saved(1), true;
-    case 15: return view_copy_to_camera(1), true;
-    case 58: return view_reset_to_saved(2), true;
-    case 59: return view_copy_to_camera(2), true;
-    case 16: return scene_camera_mode_set(SceneCameraMode::shows_one_too), true;
-    case 19: return scene_camera_mode_set(SceneCameraMode::shows_one), true;
-    case 36: return scene_camera_mode_set(SceneCameraMode::shows_two), true;
-    case 31: return view1_track(), true;
-    case 32: return view1_track_wait(), true;
-    case 34: return drawing_pause(), true;
-    case SpecialAction::machine_is_watched: return view_follows_machine = true, true;
+    case Action::view_1_as_camera: return view_reset_to_saved(1), true;
+    case Action::camera_as_view_1: return view_copy_to_camera(1), true;
+    case Action::view_2_as_camera: return view_reset_to_saved(2), true;
+    case Action::camera_as_view_2: return view_copy_to_camera(2), true;
+    case Action::camera_shows_one_too: return scene_camera_mode_set(SceneCameraMode::shows_one_too), true;
+    case Action::camera_shows_one: return scene_camera_mode_set(SceneCameraMode::shows_one), true;
+    case Action::camera_shows_two: return scene_camera_mode_set(SceneCameraMode::shows_two), true;
+    case Action::view_1_follows_cradle: return view1_track(), true;
+    case Action::view_1_awaits_cradle: return view1_track_wait(), true;
+    case Action::picture_stands: return drawing_pause(), true;
+    case Action::machine_is_watched: return view_follows_machine = true, true;
     default: return false;
     }
 }
@@ -145,19 +146,19 @@ void heal(const Character& player) {
 
 void change_player(const Character& player, s32 action) {
     switch (action) {
-    case 35:
+    case Action::players_get_ids:
         for (const u32 number : {0u, 1u})
             if (player_records[number]) player_records[number]->scene_id = u8(number + 1);
         return;
-    case 39: player.weapon = weapon_before_scene.value(); return;
-    case 41: return group_state_set1(player.area);
-    case 45: return group_state_set0(player.area);
-    case 60: return group_state_set3(player.area);
-    case 48: *player.size = {45, 178, 45}; return;
-    case SpecialAction::player_stands: return have_stand(player);
-    case 62: return take_out(player);
-    case 63: return show(player);
-    case 65: return heal(player);
+    case Action::player_takes_weapon_back: player.weapon = weapon_before_scene.value(); return;
+    case Action::area_flickers: return group_state_set1(player.area);
+    case Action::area_is_dark: return group_state_set0(player.area);
+    case Action::area_is_lit: return group_state_set3(player.area);
+    case Action::player_has_his_size: *player.size = {45, 178, 45}; return;
+    case Action::player_stands: return have_stand(player);
+    case Action::player_is_taken_out: return take_out(player);
+    case Action::player_is_shown: return show(player);
+    case Action::player_is_healed: return heal(player);
     }
 }
 
@@ -168,14 +169,14 @@ void load_effect_images() { rom_unpack(*effect_images_of_scenes, effect_images_s
 
 bool change_place(s32 action) {
     switch (action) {
-    case 17: return load_effect_images(), true;
-    case 37: return scene_has_burdens = true, true;
-    case 38: return scene_has_burdens = false, true;
-    case 44: return spawn_blast(5000, 0, 2500), true;
-    case 51: return spawn_blast(5000, 30, 7000), true;
-    case 52: return spawn_leaving_bird(3600, 2200, 3500), true;
-    case SpecialAction::enemies_fall: return spawn_frame_handshake_object(), true;
-    case 61: return group_states_reset(), true;
+    case Action::effect_images_load: return load_effect_images(), true;
+    case Action::burdens_are_carried: return scene_has_burdens = true, true;
+    case Action::burdens_are_gone: return scene_has_burdens = false, true;
+    case Action::blast: return spawn_blast(5000, 0, 2500), true;
+    case Action::farther_blast: return spawn_blast(5000, 30, 7000), true;
+    case Action::other_bird_leaves: return spawn_leaving_bird(3600, 2200, 3500), true;
+    case Action::enemies_fall: return spawn_frame_handshake_object(), true;
+    case Action::all_areas_are_lit: return group_states_reset(), true;
     default: return false;
     }
 }

@@ -7,12 +7,59 @@
 namespace game {
 
 struct SpecialAction {
-    /// Those that the game's own scripts have in common with others; the rest belongs to single maps.
+    /// The others, 10 to 13, 20 to 28 and 64, light fires: each has its places on one map.
     enum Number : s32 {
-        machine_flies = 40,      // the one on rails
+        cradle_opens = 0,
+        cradle_closes_arms = 1,
+        cradle_closes_lid = 2,
+        cradle_walks = 3,
+        cradle_turns = 4,
+        cradle_is_new = 5,
+        cradle_rests = 6,
+        cradle_lies_open = 7,
+        platform_rises = 8,
+        platform_descends = 9,
+        view_1_as_camera = 14,
+        camera_as_view_1 = 15,
+        camera_shows_one_too = 16,
+        effect_images_load = 17,
+        platform_descends_too = 18,
+        camera_shows_one = 19,
+        cradle_pulses = 29,
+        cradle_burns = 30,
+        view_1_follows_cradle = 31,
+        view_1_awaits_cradle = 32,
+        cradle_changes_place = 33,
+        picture_stands = 34,
+        players_get_ids = 35, // by which scripts know them
+        camera_shows_two = 36,
+        burdens_are_carried = 37,
+        burdens_are_gone = 38,
+        player_takes_weapon_back = 39,
+        machine_flies = 40, // the one on rails
+        area_flickers = 41,
+        bird_takes_off = 42,
+        cradle_is_damaged = 43,
+        blast = 44,
+        area_is_dark = 45,
+        cradle_burns_too = 46,
+        player_has_his_size = 48,
         machine_is_watched = 49, // by view 8
+        carrier_rises = 50,
+        farther_blast = 51,
+        other_bird_leaves = 52,
+        bird_smokes = 53,
+        bird_smokes_no_more = 54,
+        bird_tilts = 55,
         player_stands = 56,
         enemies_fall = 57,
+        view_2_as_camera = 58,
+        camera_as_view_2 = 59,
+        area_is_lit = 60,
+        all_areas_are_lit = 61,
+        player_is_taken_out = 62,
+        player_is_shown = 63,
+        player_is_healed = 65,
     };
 };
 /// False: there is no such action.

@@ -35,6 +35,11 @@ const SceneView* find_idle_view(s32 number) {
     return view && !view->flags.has(SceneView::has_just_begun) ? view : nullptr;
 }
 
+void rest(const SceneView& view) {
+    view.state = u8(SceneView::rests);
+    view.flags = u8(0);
+}
+
 void tell_begin(const SceneView& view) { event_wait_complete(EventWait::camera_step, u16(view.number)); }
 void tell_end(const SceneView& view) { event_wait_complete(EventWait::camera_step, u16(view.number | end_of_step)); }
 
@@ -92,7 +97,7 @@ bool view_set_goals(s32 number, float eye_x, float eye_y, float eye_z, float x, 
 bool view_mode_set(s32 number, u8 zoom) {
     const SceneView* view = find_view(number);
     if (!view || view->zoom == SceneView::lost) return false;
-    if (zoom == 0) view->flags = view->state = u8(0);
+    if (zoom == 0) rest(*view);
     else if (zoom <= SceneView::nearest) view->zoom = s16(zoom);
     return true;
 }
@@ -112,7 +117,7 @@ struct Movement {
 
 bool lose_character(const SceneView& view) {
     tell_begin(view);
-    view.flags = view.state = u8(0);
+    rest(view);
     view.zoom = s16(SceneView::lost);
     return false;
 }
@@ -343,7 +348,7 @@ bool view_reset_to_saved(s32 number) {
     view->zoom = s16(SceneView::normal);
     *view->eye = player_eye[0];
     *view->target = player_target[0];
-    view->state = view->flags = u8(0);
+    rest(*view);
     return true;
 }
 

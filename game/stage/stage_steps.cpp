@@ -9,8 +9,10 @@
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/hooks.hpp"
 #include "game/objects/object_pool.hpp"
+#include "game/menus/pause_pages.hpp"
 #include "game/menus/pause_screen.hpp"
 #include "game/menus/scene_view.hpp"
+#include "game/player/gait.hpp"
 #include "game/upward_calls.hpp"
 #include "game/scenes/sequences.hpp"
 #include "game/sound/music_tracks.hpp"
@@ -140,7 +142,8 @@ static bool player_may_pause() {
         return false;
     const Character& player = *player_records[0];
     return player.state < PlayerState::raises_weapon && !player.intents.has(Character::reloads) &&
-           !player.flags.has(Character::may_not_aim) && player.phase != 3 && player.phase != 4;
+           !player.flags.has(Character::may_not_aim) && player.phase != MovePhase::turns &&
+           player.phase != MovePhase::steps;
 }
 
 static void leave_stage(GameMode mode) {
@@ -168,7 +171,8 @@ void stage_frame_step(u32 tasks_in_flight) {
     controller_step();
     if (!map_change_pending && stage_run_flags.has(stage_runs) && !game_mode_bits.has(objects_stand_still))
         object_run_updates();
-    if (played_before && player_may_pause() && pad_input[0].pressed.has(pad_start)) start_screen_transition(1, 255);
+    if (played_before && player_may_pause() && pad_input[0].pressed.has(pad_start))
+        start_screen_transition(PausePage::top, nothing_found);
 
     if (tasks_in_flight != 0) return;
     if (map_change_pending) {

@@ -3,23 +3,23 @@
 namespace game {
 
 void keyed_list_reset() {
-    for (u32 i = 0; i < keyed_entries.count; ++i) keyed_entries[i].owner = 0;
+    for (u32 i = 0; i < keyed_entries.count; ++i) keyed_entries[i].board = no_board;
     keyed_list_count = 0;
     keyed_list_tail = null;
     keyed_list_head = null;
 }
 
-bool keyed_list_add(u32 owner, s16 key, s16 second_key, u32 value) {
-    if (owner == 0) return false;
+bool keyed_list_add(Board board, s16 key, s16 second_key, u32 value) {
+    if (board == no_board) return false;
     for (Ptr<KeyedEntry> entry = keyed_list_head; entry; entry = entry->next)
-        if (entry->owner == owner && entry->key == key && entry->second_key == second_key) return false;
+        if (entry->board == board && entry->key == key && entry->second_key == second_key) return false;
     if (keyed_list_count >= s32(keyed_entries.count)) keyed_list_unlink(keyed_list_head);
 
     for (u32 i = 0; i < keyed_entries.count; ++i) {
         const KeyedEntry& entry = keyed_entries[i];
-        if (entry.owner != 0) continue;
+        if (entry.board != no_board) continue;
         keyed_list_link(pointer_to(entry));
-        entry.owner = owner;
+        entry.board = board;
         entry.key = key;
         entry.second_key = second_key;
         entry.value = value;
@@ -28,9 +28,9 @@ bool keyed_list_add(u32 owner, s16 key, s16 second_key, u32 value) {
     return false;
 }
 
-bool keyed_list_take(u32 owner, s16 key, Ptr<s16> second_key, s16 remove, Ptr<u32> value) {
+bool keyed_list_take(Board board, s16 key, Ptr<s16> second_key, s16 remove, Ptr<u32> value) {
     for (Ptr<KeyedEntry> entry = keyed_list_head; entry; entry = entry->next) {
-        if (entry->owner != owner || entry->key != key) continue;
+        if (entry->board != board || entry->key != key) continue;
         *second_key = entry->second_key;
         *value = entry->value;
         if (remove == 1) keyed_list_unlink(entry);
@@ -49,13 +49,13 @@ void keyed_list_link(Ptr<KeyedEntry> entry) {
 }
 
 bool keyed_list_unlink(Ptr<KeyedEntry> entry) {
-    if (entry->owner == 0 || keyed_list_count == 0) return false;
+    if (entry->board == no_board || keyed_list_count == 0) return false;
     const Ptr<KeyedEntry> previous = entry->previous, next = entry->next;
     if (entry == keyed_list_head) keyed_list_head = next;
     else previous->next = next;
     if (entry == keyed_list_tail) keyed_list_tail = previous;
     else next->previous = previous;
-    entry->owner = 0;
+    entry->board = no_board;
     --keyed_list_count;
     return true;
 }

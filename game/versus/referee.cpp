@@ -108,7 +108,7 @@ void show_results() {
     if (phase_frames == results_open) {
         menu_result = -1;
         wait_for_graphics_tasks();
-        start_screen_transition(s32(PausePage::menu_screens), s32(MenuScreen::match_results));
+        open_menu_screen(MenuScreen::match_results);
     } else if (phase_frames > results_open && !game_mode_bits.has(screen_is_updated | dialog_is_updated)) {
         if (const auto outcome = chosen_outcome()) leave_as_chosen(*outcome);
         else if (menu_result == nothing_was_chosen || phase_frames > results_failed) leave(MatchOutcome::over);

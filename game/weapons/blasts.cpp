@@ -6,6 +6,7 @@
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
+#include "game/props/pieces.hpp"
 #include "game/props/prop_kinds.hpp"
 #include "game/weapons/missiles.hpp"
 #include "game/world/character_states.hpp"
@@ -154,7 +155,7 @@ void area_damage_apply(Ptr<Character> character) {
 }
 
 void damage_zone_prop_test(Ptr<Breakable> prop) {
-    if (prop->state != Prop::whole) return;
+    if (prop->state != not_broken) return;
     const BlastConstants& constants = *blast_constants;
     const bool explodes = prop->kind == PropKind::crate && prop->flags.has(PropPlacement::explodes);
     for_blasts_at(*prop->body, {constants.reach_on_props, prop->position->y, constants.height_on_props * prop->size->y},
@@ -162,7 +163,7 @@ void damage_zone_prop_test(Ptr<Breakable> prop) {
                       // Alone, one of them doesn't set off the next, unless these owners are behind it.
                       if (player_mode_bits.has(one_player) && explodes && zone.owner != 5 && zone.owner != 9) return;
                       prop->hit_points = 0;
-                      prop->state = 1;
+                      prop->state = was_hit;
                       prop->breaker = zone.owner;
                   });
 }

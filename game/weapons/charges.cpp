@@ -5,6 +5,7 @@
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
 #include "game/objects/model_drawing.hpp"
+#include "game/player/training.hpp"
 #include "game/props/pickups.hpp"
 #include "game/props/prop_kinds.hpp"
 #include "game/sound/requests.hpp"
@@ -92,7 +93,6 @@ void charge_update(Ptr<ObjectSlot> slot) {
         damage_zone_thing_test(charge.as<Missile>());
         const bool by_player = charge->thrower_role != enemy_role;
         if (is_set_off(slot, *charge)) {
-            constexpr s16 set_off_charge = 12;
             if (by_player) event_trigger_on_map81(set_off_charge);
             charge_detonate(slot);
         } else if (by_player) {

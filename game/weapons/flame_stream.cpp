@@ -5,6 +5,7 @@
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
+#include "game/props/pieces.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/system/pad_input.hpp"
 #include "game/weapons/flame_puffs.hpp"
@@ -27,9 +28,9 @@ constexpr u8 commanded_to_fire = 0x20; // among an opponent's marks
 constexpr s32 far_end_margin = 150;    // the drawn stream ends before the real one
 
 u32 script_command() {
-    const Local<s16> second_key;
-    const Local<u32> command;
-    return keyed_list_take(FlameStream::script_owner, 0, second_key, 1, command) ? u32(*command) : 0;
+    const Local<s16> command;
+    const Local<u32> value;
+    return keyed_list_take(for_flame_thrower, 0, command, 1, value) ? u32(*command) : 0;
 }
 
 /// A player who holds the aim and presses fire, an opponent's own decision, or a script.
@@ -107,7 +108,7 @@ s32 burn(const ObjectSlot& hit, const FlameStream& stream, const Character& char
     }
     case 7: {
         const Breakable& thing = *hit.record.as<Breakable>();
-        if (thing.state == Prop::whole) thing.state = 1;
+        if (thing.state == not_broken) thing.state = was_hit;
         break;
     }
     }

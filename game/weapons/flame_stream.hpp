@@ -12,9 +12,8 @@ namespace game {
 
 union FlameStream {
     enum State : s16 { idle = 0, fires = 1 };
-    /// What scripts leave on the board of `keyed_list`.
+    /// What scripts tell it.
     enum Command : u32 { start = 0x100, stop = 0x200 };
-    static constexpr u32 script_owner = 0x400008;
 
     u8 bytes[576];
     Inner<0x000, Missile> missile; // without a size

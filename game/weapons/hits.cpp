@@ -6,6 +6,7 @@
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
+#include "game/props/pieces.hpp"
 #include "game/props/prop_kinds.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
@@ -320,8 +321,8 @@ void hit_breakable(const Flight& flight, const Breakable& thing) {
     constexpr u8 keeps_whole = 0x20;
     const u16 memory = thing.memory;
     const u8 remembered = memory < stage_progress->props.count ? u8(stage_progress->props[memory]) : 0;
-    if (thing.state != Prop::whole || remembered & keeps_whole) return;
-    thing.state = 1;
+    if (thing.state != not_broken || remembered & keeps_whole) return;
+    thing.state = was_hit;
     thing.shooter = flight.shooter;
 }
 

@@ -1,5 +1,5 @@
 /// Lines on the floor that tell the events above when a body crosses them from their right to their left. Each puts its
-/// value on the board of `keyed_list`, under the owner 1, with the slot of who crossed it.
+/// value on the board `crossed_lines`, with the slot of who crossed it.
 #pragma once
 
 #include "game/objects/object_pool.hpp"
@@ -20,8 +20,6 @@ GUEST_ROUTINE(0x800456D4, object_crosses_edge);
 /// Whether the endless line through the first two places meets the way between the other two, and where.
 bool segments_intersect_xz(Ptr<Vector> crossing, Ptr<Vector> a, Ptr<Vector> b, Ptr<Vector> from, Ptr<Vector> to);
 GUEST_ROUTINE(0x800465E4, segments_intersect_xz);
-
-constexpr u32 crossed_lines = 1; // the board's owner
 
 inline constexpr Global<0x80116870, double> line_reach; // how far above or below a line one still crosses it
 

@@ -59,7 +59,7 @@ union Breakable {
     Field<0x120, u8> kind;
     Field<0x121, u8> flags;  // see PropPlacement
     Field<0x126, u16> memory; // its index in what the stage remembers of props
-    Field<0x132, s16> state;  // 0 whole, 1 breaks
+    Field<0x132, s16> state;  // see BreakState
     Field<0xF0E, u8> hit_points;
     Field<0xF10, Ptr<ObjectSlot>> shooter;
     Field<0xF24, s32> breaker; // number of the character who did it

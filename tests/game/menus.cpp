@@ -72,7 +72,7 @@ TEST_F(MenuWalk, MissingPagesCanBeLeft) {
     play.start(0);
     play.step(60);
     for (const u16 button : {pad_start, pad_b}) {
-        start_screen_transition(10, 0);
+        start_screen_transition(PausePage::of_way_out, 0);
         wait(80);
         ASSERT_EQ(game_mode_bits, mode_screen | screen_is_updated);
         press({button});
@@ -89,7 +89,7 @@ TEST_F(MenuWalk, ResultsAndSavedGames) {
     ASSERT_EQ(ensure_save_file(0), SaveFile::was_made);
     stage_progress->stage = 1;
     stage_progress->kills = u16(3);
-    start_screen_transition(17, s32(MenuScreen::stage_results));
+    open_menu_screen(MenuScreen::stage_results);
     wait(80);
     look();
     press({pad_a}); // it waits until somebody has read it
@@ -101,13 +101,13 @@ TEST_F(MenuWalk, ResultsAndSavedGames) {
     EXPECT_EQ(game_mode_bits, mode_play | play_is_updated);
     EXPECT_FALSE(FakePaks::paks[0].game(1).empty());
 
-    start_screen_transition(17, s32(MenuScreen::load));
+    open_menu_screen(MenuScreen::load);
     pak_read_slots(0);
     wait(80);
     look();
     press({pad_b});
     wait(80);
-    start_screen_transition(17, s32(MenuScreen::options));
+    open_menu_screen(MenuScreen::options);
     wait(80);
     look();
     press({pad_a});
@@ -168,14 +168,14 @@ TEST_F(MenuWalk, OnlyQuickGamesOpenOneHit) {
         stage_progress->stage = u8(stage_count);
         stage_progress->difficulty = u8(2);
         frame_counter = quick ? 5 * hour - 300 : 5 * hour;
-        start_screen_transition(17, s32(MenuScreen::stage_results));
+        open_menu_screen(MenuScreen::stage_results);
         wait(80);
         const u32 frames = frame_counter;
         EXPECT_EQ(best_games[2].frames, frames);
         press({pad_a, pad_b}); // read, and not saved
         wait(80);
         ASSERT_EQ(game_mode_bits, mode_play | play_is_updated);
-        start_screen_transition(17, s32(MenuScreen::game_summary));
+        open_menu_screen(MenuScreen::game_summary);
         wait(80);
         ASSERT_EQ(current_screen, MenuScreen::game_summary);
         EXPECT_TRUE(game_flag_test(gauntlet_unlocked));

@@ -31,7 +31,8 @@ TEST(Menus, RandomPressesLoseNoGame) {
         if (one_in(300)) FakePaks::paks[dice() % 4].status = one_in(3) ? trelix::pak_missing : trelix::pak_done;
         StagePlay::pads[0] = {.held = one_in(9) ? buttons[dice() % std::size(buttons)] : u16(0)};
         const bool in_play = game_mode_bits == (mode_play | play_is_updated);
-        if (in_play && screen_depth == 0 && one_in(400)) start_screen_transition(17, one_in(2) ? 13 : 12);
+        if (in_play && screen_depth == 0 && one_in(400))
+            open_menu_screen(one_in(2) ? MenuScreen::stage_results : MenuScreen::load);
         play.retrace();
         const int now = games();
         ASSERT_GE(now, before) << "frame " << frame;

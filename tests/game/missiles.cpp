@@ -1,4 +1,5 @@
 /// What flies and goes off: rockets, seeking shots, bombs, charges, and the blasts that they make.
+#include "game/events/event_screens.hpp"
 #include "game/stage/progress.hpp"
 #include "game/system/pad_input.hpp"
 #include "game/weapons/blasts.hpp"
@@ -250,4 +251,18 @@ TEST_F(Missiles, FlamesGrowUntilTheyMeetSomething) {
     for (int i = 0; i < 40; ++i) step<flame_stream_update>(), step<flame_puff_update>();
     EXPECT_EQ(stream_length, 0);
     EXPECT_TRUE(all<flame_puff_update>().empty());
+}
+
+TEST_F(Missiles, ScriptsLightFlamesAndPutThemOut) {
+    const auto thrower = armed(enemy_role, hall.at('a'), Weapon::flame_thrower);
+    ASSERT_TRUE(spawn_flame_stream(thrower));
+    game_mode_bits = mode_event | event_is_updated;
+    step<flame_stream_update>();
+    EXPECT_EQ(stream_length, 0);
+    screen2d_run(EventScreen::flame_starts);
+    for (int i = 0; i < 5; ++i) step<flame_stream_update>();
+    EXPECT_GT(stream_length, 50);
+    screen2d_run(EventScreen::flame_stops);
+    for (int i = 0; i < 40; ++i) step<flame_stream_update>();
+    EXPECT_EQ(stream_length, 0);
 }

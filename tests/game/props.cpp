@@ -503,8 +503,7 @@ TEST_F(PropsInPlay, TheEngineMachineFliesAway) {
     start(0);
     stage_data_index = 16;
     sounds.clear();
-    constexpr s32 sends_it = 52;
-    ASSERT_TRUE(special_action_run(sends_it));
+    ASSERT_TRUE(special_action_run(SpecialAction::other_bird_leaves));
     ASSERT_TRUE(great_bird);
     const Ptr<Machine> bird = great_bird;
     const Point start = *bird->position;

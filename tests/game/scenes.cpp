@@ -33,12 +33,12 @@ struct Scene : testing::Test {
         play.step(5);
     }
     void begin() {
-        event_sequence_control(1);
+        event_sequence_control(SequenceControl::begins);
         play.step(3);
         ASSERT_EQ(game_mode_bits, mode_event | event_is_updated);
     }
     void end() {
-        event_sequence_control(0);
+        event_sequence_control(SequenceControl::ends);
         play.step(5);
     }
     const Character& place(u8 id, float x, float z, float heading = 0) {
@@ -215,8 +215,8 @@ TEST_F(Scene, EndsWithActorsGoneAndThePlayerAsBefore) {
     place(odo_there, 5000, 4600);
     const Character& friend_for_long = place(odo_there | stays_after_scene, 5200, 4600);
     event_character_weapon_set(scene_id_of_player, Weapon::none, false);
-    special_action_run(35); // takes the player's id
-    special_action_run(62);
+    special_action_run(SpecialAction::players_get_ids);
+    special_action_run(SpecialAction::player_is_taken_out);
     end();
     EXPECT_EQ(game_mode_bits, mode_play | play_is_updated);
     EXPECT_EQ(player.weapon, Weapon::repeater);
@@ -293,7 +293,7 @@ TEST_F(Scene, ViewsFollowFigures) {
 // --- the player by himself -------------------------------------------------------------------------------------------
 
 TEST_F(Scene, PlayersGoWhereTheyAreTold) {
-    event_sequence_control(3);
+    event_sequence_control(SequenceControl::player_acts);
     play.step(2);
     ASSERT_EQ(game_mode_bits, mode_play | play_is_updated);
     const Character& player = play.player();

@@ -187,7 +187,7 @@ TEST_F(VersusScreens, ResultsAreCounted) {
             player_places[player] = places[player];
             settings.rosters_loaded[s32(3 * player)] = kinds[player];
         }
-        start_screen_transition(17, s32(MenuScreen::match_results));
+        open_menu_screen(MenuScreen::match_results);
         wait(100);
         ASSERT_EQ(current_screen, MenuScreen::match_results);
         EXPECT_EQ(DisplayListCheck().check(StagePlay::frame), "");
