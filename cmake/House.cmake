@@ -20,7 +20,8 @@ add_compile_options(
     -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/= -fdebug-prefix-map=${CMAKE_SOURCE_DIR}=.)
 
 if(KESTRUN_SANITIZE)
-    add_compile_options(-fsanitize=${KESTRUN_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
+    # Warnings don't stop these builds: the checks' own code makes GCC see mistakes where there are none.
+    add_compile_options(-fsanitize=${KESTRUN_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer -Wno-error)
     add_link_options(-fsanitize=${KESTRUN_SANITIZE})
 endif()
 

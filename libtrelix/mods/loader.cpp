@@ -247,6 +247,7 @@ bool is_dependency_met(u64 number, const std::string& dependency) {
 
 LoadResult load_mods_at(const OpenMods& mods, u32 start) {
     LoadResult result;
+    delete loaded; // of a game that tests have started before
     auto all = std::make_unique<LoadedMods>();
     loaded = all.get();
     ModMemory memory(start);

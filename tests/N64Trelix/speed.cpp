@@ -1,5 +1,6 @@
 #include "tests/support/checkout.hpp"
 #include "tests/support/console_program.hpp"
+#include "tests/support/sanitizers.hpp"
 
 #include <algorithm>
 #include <ctime>
@@ -34,9 +35,7 @@ TEST(LiveCodeSpeed, comes_close_to_the_hosts_own_code) {
 }
 
 TEST(LiveCodeSpeed, translates_2000_functions_in_100_ms) {
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-    GTEST_SKIP() << "sanitizers take the time";
-#endif
+    if (has_sanitizer) GTEST_SKIP() << "sanitizers take the time";
     ConsoleProgram program(source_path("tests/N64Trelix/data/programs_O2"));
     auto& context = program.context;
     const size_t known = context.functions.size();

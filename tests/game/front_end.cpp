@@ -19,6 +19,7 @@
 #include "game/system/cartridge_reads.hpp"
 #include "game/system/pad_input.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/versus/match.hpp"
 #include "game/versus/match_settings.hpp"
 #include "tests/support/fake_paks.hpp"
 #include "tests/support/game_machine.hpp"
@@ -54,6 +55,7 @@ struct FrontEndMachine : GameMachine {
         game_state_init();
         save_slots = slots;
         last_main_menu_entry = training_entry;
+        kept_match->players = u8(2); // whose match may be over
     }
 
     static void step(u16 pressed = 0) {

@@ -7,6 +7,7 @@
 #include "tests/libtrelix/processes.hpp"
 #include "tests/support/guest_machine.hpp"
 #include "tests/support/native_mod.hpp"
+#include "tests/support/sanitizers.hpp"
 
 // A game of two routines.
 namespace game {
@@ -333,7 +334,9 @@ TEST_F(ModLoading, MemoryStaysFlatOverManyFailures) {
         ASSERT_FALSE(load_mods("test", "", mods_start));
     }
     testing::internal::GetCapturedStdout();
-    EXPECT_LT(resident_pages(), before + 256) << "pages: a megabyte at most for whatever the allocator does";
+    if (!has_sanitizer) {
+        EXPECT_LT(resident_pages(), before + 256) << "pages: a megabyte at most for whatever the allocator does";
+    }
 }
 
 TEST_F(ModLoading, DoesWithoutModsThatEndedTheLastStart) {

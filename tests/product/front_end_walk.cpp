@@ -58,6 +58,7 @@ protected:
         switch_on();
     }
     ~FrontEndWalk() override {
+        threads.reset(); // which use what follows
         on_step = nullptr;
         hooks = {};
     }

@@ -16,6 +16,7 @@
 #include "tests/support/guest_machine.hpp"
 #include "tests/support/reference_pictures.hpp"
 #include "tests/support/sample_cartridge.hpp"
+#include "tests/support/sanitizers.hpp"
 
 using namespace kestrun;
 
@@ -248,7 +249,9 @@ TEST_F(MenuPages, CostLittle) {
         const double start = processor_time();
         for (int i = 0; i < pictures; ++i) turn(controls, {.down = 1});
         const double milliseconds = (processor_time() - start) / pictures;
-        EXPECT_LT(milliseconds, 0.2) << size.y;
+        if (!has_sanitizer) {
+            EXPECT_LT(milliseconds, 0.2) << size.y;
+        }
         RecordProperty("microseconds_at_" + std::to_string(int(size.y)), int(milliseconds * 1000));
     }
 }

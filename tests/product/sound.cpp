@@ -2,6 +2,7 @@
 #include "guest/types.hpp"
 #include "tests/product/own_program.hpp"
 #include "tests/support/checkout.hpp"
+#include "tests/support/sanitizers.hpp"
 #include "tests/support/screen.hpp"
 #include "tests/support/standstills.hpp"
 
@@ -63,9 +64,7 @@ std::vector<Gap> find_gaps(std::span<const Frame> frames) {
 } // namespace
 
 TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-    GTEST_SKIP() << "sanitizers take the time that sound needs";
-#endif
+    if (has_sanitizer) GTEST_SKIP() << "sanitizers take the time that sound needs";
     const int seconds = std::getenv("KESTRUN_LONG_TESTS") ? 600 : 20;
     prepare_own_program();
     std::filesystem::copy_file(sample_cartridge_path(), "program/sample.z64");

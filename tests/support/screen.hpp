@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/process.hpp"
+#include "tests/support/sanitizers.hpp"
 
 #include <chrono>
 #include <csignal>
@@ -30,8 +31,9 @@ inline std::string ask(const char* command) {
 
 /// Asks until the answer is good, or has had the time to become it.
 inline std::string ask_until(const std::function<bool(const std::string& answer)>& good, const char* command) {
+    constexpr int most_tries = has_sanitizer ? 1000 : 100;
     std::string answer;
-    for (int tries = 0; tries < 100 && !good(answer = ask(command)); ++tries)
+    for (int tries = 0; tries < most_tries && !good(answer = ask(command)); ++tries)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     return answer;
 }

@@ -1,0 +1,8 @@
+/// Sanitizers take time, and keep what has been freed: what a case says about either holds without them.
+#pragma once
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+inline constexpr bool has_sanitizer = true;
+#else
+inline constexpr bool has_sanitizer = false;
+#endif
