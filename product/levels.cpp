@@ -4,9 +4,12 @@
 #include "game/events/event_archive.hpp"
 #include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
+#include "game/graphics/frame.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
+#include "game/stage/stage_steps.hpp"
 #include "game/stage/stages.hpp"
+#include "game/versus/match_settings.hpp"
 #include "game/world/character.hpp"
 #include "game/world/markers.hpp"
 #include "product/input.hpp"
@@ -119,23 +122,35 @@ static void log_level(bool gameplay) {
 
 // --- jumps -----------------------------------------------------------------------------------------------------------
 
-/// Makes the game load the current map.
+/// Makes the game load the current map. When that is left, the title follows.
 static void enter_map(bool gameplay) {
+    front_end->title_scene = FrontEndState::second_title_scene;
+    front_end->state = FrontEndState::title_begins;
+    stage_run_flags = u16(stage_runs);
     if (gameplay) {
         game_mode_bits = mode_play | play_is_updated;
         next_map = current_map;
         entrance = 0;
         map_change_pending = true;
     } else {
-        front_end->title_scene = FrontEndState::second_title_scene;
+        game_mode_bits = mode_title | title_is_updated; // a menu may have the screen
         front_end_request_reload_state(FrontEndState::title_begins);
     }
 }
 
+/// Whatever was played: a story, a match or a demonstration, and maybe it was paused.
 static void forget_last_game() {
+    if (demo_counter != 0) demo_controls_restore();
     demo_counter = 0;
+    const u8 kind = player_mode_bits & (one_hit_mode | arsenal_mode); // goes on, as the difficulty does
+    set_play_mode(1);
+    player_mode_bits |= kind;
+    match_phase = 0;
     frames_before_stage = 0;
     new_game_reset();
+    map_entry_tables_reset();
+    restarting = false;
+    drawing_resume();
 }
 
 static void enter_saved_stage(bool gameplay) {

@@ -285,6 +285,7 @@ void menu_screen_step(Screen screen, Ptr<ObjectSlot> host, Ptr<u8> room) {
         host->draw = callback<menu_screen_host_draw>;
         screen_host = host;
         screen_room = room;
+        menu_was_opened = false;
     }
     ++screen_depth;
     menu_screen_enter(screen, from);

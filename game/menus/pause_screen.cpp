@@ -471,6 +471,17 @@ void main_screen_draw(Ptr<ObjectSlot>) {
     gfx_end_2d(list);
 }
 
+void forget_screens() {
+    menu_depth = screen_depth = 0;
+    menu_fade = MenuFade::in;
+    menu_alpha = 0;
+    map_display_free();
+    for (u32 slot = 0; slot < cast_slot_limit; ++slot) {
+        cast_characters[slot] = null;
+        cast_frames_left[slot] = u8(0);
+    }
+}
+
 s32 main_screen_debug_counter() {
     const u16 held = pad_input[1].held;
     if (held & (pad_a | pad_b)) debug_counter += held & pad_a ? 1 : -1;

@@ -14,6 +14,9 @@ GUEST_ROUTINE(0x8007F818, main_screen_update);
 void main_screen_draw(Ptr<ObjectSlot> object);
 GUEST_ROUTINE(0x80080674, main_screen_draw);
 
+/// For when all objects go, those of open pages, screens and menus among them.
+void forget_screens();
+
 enum class PausePage : u8 {
     opening = 0,
     top = 1,

@@ -172,6 +172,7 @@ void stage_setup() {
     next_demo_step = demo_steps;
     const bool can_be_played = stage_run_flags.has(stage_runs);
     if (can_be_played) spawn_place();
+    forget_screens();
     object_pool_init();
     keyed_list_reset();
     if (!can_be_played) {

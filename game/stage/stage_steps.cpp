@@ -58,9 +58,11 @@ void title_start() {
     if (resets()) return;
     segment_1 = segment_3 = segment_4 = segment_5 = segment_6 = segment_10 = common_models;
     for (u32 i = 0; i < player_records.count; ++i) player_records[i] = null;
+    if (demo_counter != 0) demo_controls_restore(); // it was left before its end
     demo_counter = 0;
 
     view_defaults_reset();
+    forget_screens();
     object_pool_init();
     map_entry_tables_reset();
 
