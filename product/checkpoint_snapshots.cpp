@@ -6,20 +6,31 @@
 #include "platform/files.hpp"
 
 #include <algorithm>
+#include <bit>
 #include <cstdio>
 #include <mutex>
 #include <optional>
 #include <set>
 #include <vector>
 
+#define XXH_INLINE_ALL
+#include <xxhash.h>
+
 namespace kestrun {
 
 using namespace game;
 
-// A file: these four letters, then the two records, byte by byte as on the console.
+// A file: these four letters, then the two records, byte by byte as on the console, and a sum of all before it.
 static constexpr std::array<u8, 4> magic{'K', 'S', 'C', 'P'};
 static constexpr size_t events_start = magic.size(), stages_start = events_start + sizeof(EventProgress),
-                        snapshot_size = stages_start + sizeof(StageProgress);
+                        sum_start = stages_start + sizeof(StageProgress);
+using Sum = std::array<u8, sizeof(XXH64_canonical_t)>;
+
+static Sum sum_of(std::span<const u8> bytes) {
+    XXH64_canonical_t sum;
+    XXH64_canonicalFromHash(&sum, XXH3_64bits(bytes.data(), bytes.size()));
+    return std::bit_cast<Sum>(sum);
+}
 
 static std::filesystem::path snapshot_folder() { return trelix::get_app_folder() / "saves" / "checkpoints"; }
 
@@ -68,10 +79,12 @@ void record_checkpoint() {
     const s32 stage = saved_stage_progress->stage;
     const Checkpoint checkpoint{saved_event_progress->checkpoint, saved_event_progress->map};
 
-    std::vector<u8> bytes(snapshot_size);
+    std::vector<u8> bytes(sum_start);
     std::ranges::copy(magic, bytes.begin());
     read_bytes(std::span(bytes).subspan(events_start, sizeof(EventProgress)), saved_event_progress.address);
     read_bytes(std::span(bytes).subspan(stages_start), saved_stage_progress.address);
+    const Sum sum = sum_of(bytes);
+    bytes.insert(bytes.end(), sum.begin(), sum.end());
 
     trelix::write_soon(snapshot_path(stage, checkpoint), std::move(bytes), [stage, checkpoint] {
         std::printf("[levels] recorded stage %d map %d checkpoint %d\n", stage, checkpoint.map, checkpoint.number);
@@ -80,11 +93,19 @@ void record_checkpoint() {
     });
 }
 
+/// Whether it is what its name promises. Older files end before the sum.
+static bool is_sound(std::span<const u8> file, s32 stage, Checkpoint checkpoint) {
+    return file.size() >= sum_start && std::ranges::equal(magic, file.first(magic.size())) &&
+           file[stages_start + decltype(StageProgress::stage)::offset] == stage &&
+           file[events_start + decltype(EventProgress::checkpoint)::offset] == checkpoint.number &&
+           file[events_start + decltype(EventProgress::map)::offset] == checkpoint.map &&
+           (file.size() == sum_start || std::ranges::equal(sum_of(file.first(sum_start)), file.subspan(sum_start)));
+}
+
 bool restore_checkpoint(s32 stage, Checkpoint checkpoint) {
     std::optional<std::vector<u8>> bytes;
     trelix::do_on_disk_thread([&] { bytes = platform::read_file(snapshot_path(stage, checkpoint)); });
-    if (!bytes || bytes->size() < snapshot_size || !std::ranges::equal(magic, std::span(*bytes).first(magic.size())))
-        return false;
+    if (!bytes || !is_sound(*bytes, stage, checkpoint)) return false;
     write_bytes(saved_event_progress.address, std::span(*bytes).subspan(events_start, sizeof(EventProgress)));
     write_bytes(saved_stage_progress.address, std::span(*bytes).subspan(stages_start, sizeof(StageProgress)));
     return true;

@@ -11,7 +11,8 @@ bool is_checkpoint_recorded(s32 stage, Checkpoint checkpoint); // any thread
 /// threads, as the next one.
 void record_checkpoint();
 
-/// Puts a snapshot in the place of what the game saved. False, with nothing changed, when there is none.
+/// Puts a snapshot in the place of what the game saved. False, with nothing changed, when there is none that
+/// is whole.
 bool restore_checkpoint(s32 stage, Checkpoint checkpoint);
 
 } // namespace kestrun

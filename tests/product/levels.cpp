@@ -106,7 +106,7 @@ TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
     EXPECT_FALSE(is_checkpoint_recorded(257, checkpoint));
 
     const std::string file = read_text_file("saves/checkpoints/stage01_map03_cp002.bin");
-    ASSERT_EQ(file.size(), 7040u);
+    ASSERT_EQ(file.size(), 7048u);
     EXPECT_EQ(file.substr(0, 6), "KSCP\x11\x11");
     EXPECT_EQ(file.substr(4 + 0x894, 2), "\x02\x03");
     EXPECT_EQ(file.substr(2208, 6), "\x22\x01\x22\x22\x33\x22");
@@ -123,7 +123,7 @@ TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
     EXPECT_EQ(saved_stage_progress->starts_at_checkpoint--, 0x23) << "the game counts how often it goes back there";
     std::string restored(sizeof(StageProgress), 0);
     read_bytes({reinterpret_cast<u8*>(restored.data()), restored.size()}, saved_stage_progress.address);
-    EXPECT_EQ(restored, file.substr(2208));
+    EXPECT_EQ(restored, file.substr(2208, sizeof(StageProgress)));
     EXPECT_EQ(reach_checkpoint(1, 3, 1), "[levels] recorded stage 1 map 3 checkpoint 1\n") << "it is real progress";
 }
 
@@ -191,17 +191,38 @@ TEST_F(Levels, WithoutItsMarkersTheSpawnIsTheMapsStart) {
 }
 
 TEST_F(Levels, DamagedSnapshotsAreNotUsed) {
-    std::filesystem::create_directories("saves/checkpoints");
-    const std::string whole = "KSCP" + std::string(7036, 1);
-    for (const std::string& content : {whole.substr(1), "X" + whole.substr(1), std::string()}) {
-        write_text_file("saves/checkpoints/stage01_map03_cp002.bin", content);
+    const std::string path = "saves/checkpoints/stage01_map03_cp002.bin";
+    reach_checkpoint(1, 3, 2);
+    const std::string whole = read_text_file(path);
+    constexpr size_t sum = 8;
+    const auto with_noise_at = [&](size_t place) {
+        std::string damaged = whole;
+        damaged.at(place) ^= 0x10;
+        return damaged;
+    };
+    const struct {
+        std::string content;
+        bool is_used;
+    } cases[]{
+        {whole, true},
+        {whole.substr(0, whole.size() - sum), true}, // as older versions wrote them
+        {"", false},
+        {whole.substr(1), false},
+        {whole.substr(0, whole.size() - sum - 1), false},
+        {whole.substr(0, whole.size() - 1), false},
+        {with_noise_at(0), false},
+        {with_noise_at(100), false},
+        {with_noise_at(7000), false},
+        {with_noise_at(whole.size() - 1), false},
+        {with_noise_at(4 + 0x895).substr(0, whole.size() - sum), false}, // of another map
+    };
+    for (const auto& [content, is_used] : cases) {
+        SCOPED_TRACE(content.size());
+        write_text_file(path, content);
         request_stage_select(1, 1);
-        EXPECT_EQ(frame(), "[levels] basic load of stage 1 map 3 checkpoint 2\n");
-        EXPECT_EQ(saved_event_progress->checkpoint, 0);
+        EXPECT_EQ(frame(), "[levels] " + std::string(is_used ? "restoring recorded" : "basic load of") +
+                               " stage 1 map 3 checkpoint 2\n");
     }
-    write_text_file("saves/checkpoints/stage01_map03_cp002.bin", whole + "more");
-    request_stage_select(1, 1);
-    EXPECT_EQ(frame(), "[levels] restoring recorded stage 1 map 3 checkpoint 2\n");
 }
 
 TEST_F(Levels, SnapshotsOfEarlierRunsAreFound) {
