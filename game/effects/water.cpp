@@ -117,6 +117,14 @@ bool is_seen(const WaterTile& tile) {
     return tile.effect->placement->position->y > nowhere;
 }
 
+/// All tiles share one mesh. It changes while a frame is built, when no earlier list with water is still to be read.
+void raise_waves(const WaterTile& centre) {
+    for (s32 i = 0; i < s32(wave_steps); ++i) {
+        const s16 height = to_s16(sin_f32(float(centre.wave - i * water_constants->wave_step)) * wave_amplitude);
+        wave_mesh[u32(2 * i)].position[1] = wave_mesh[u32(2 * i + 1)].position[1] = height;
+    }
+}
+
 u32 colour_of(const WaterTile& tile) {
     if (stage_data_index == 24) return water_colours[0];
     if (current_map == 0) return water_colours[3];
@@ -150,10 +158,6 @@ void wave_centre_update(Ptr<ObjectSlot> slot) {
     centre.wave += constants.wave_speed;
     water_height = float(centre.effect->placement->position->y - constants.surface_depth);
     if (stage_data_index != 24) swell(centre, player && (player->motion->x != 0 || player->motion->z != 0));
-    for (s32 i = 0; i < s32(wave_steps); ++i) {
-        const s16 height = to_s16(sin_f32(float(centre.wave - i * constants.wave_step)) * wave_amplitude);
-        wave_mesh[u32(2 * i)].position[1] = wave_mesh[u32(2 * i + 1)].position[1] = height;
-    }
     small_effect_matrix_build(centre.effect);
     wave_piece_search(slot);
 }
@@ -161,6 +165,7 @@ void wave_centre_update(Ptr<ObjectSlot> slot) {
 void wave_surface_draw(Ptr<ObjectSlot> slot) {
     const WaterTile &tile = tile_of(slot), &centre = centre_of(slot);
     if (!is_seen(tile)) return;
+    raise_waves(centre);
     load_drifting_image(colour_of(tile), centre.shift_s, centre.shift_t);
     view_fog_set(player_records[0] ? s16(player_records[0]->area) : s16(0));
     small_effect_draw_model(tile.effect);

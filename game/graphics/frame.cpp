@@ -47,6 +47,7 @@ void render_frame_task() {
         skip_next_frame = false;
         return;
     }
+    wait_for_graphics_tasks(); // lights and lines exist once, and the last frame's overlay may still be unread
     frame_parity ^= 1;
     const Ptr<ViewMatrices> matrices = view_matrices + s32(frame_parity);
     const Ptr<DisplayCommand> list = frame_lists[frame_parity].commands;
@@ -62,12 +63,14 @@ void render_frame_task() {
     }
     render_views(matrices, world_layers);
     close_list();
-    gfx_submit(list, bytes_since(list), triangle_microcode, 0);
+    const u32 list_size = bytes_since(list);
 
     const Ptr<DisplayCommand> overlay = main_gfx_pointer;
     append_closing(main_gfx_pointer, {gfx::segment(1, physical(segment_1))});
     if (screen_fade->level <= half_faded) render_views(matrices, overlay_layer);
     close_list();
+    // Only now, as the views write their matrices and lights again, which the renderer would read meanwhile.
+    gfx_submit(list, list_size, triangle_microcode, 0);
     os_stub_800F3560();
     gfx_submit(overlay, bytes_since(overlay), line_microcode, ends_frame);
 }

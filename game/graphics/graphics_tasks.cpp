@@ -201,7 +201,6 @@ u32 drawable_bytes(u32 address) {
         if (passed < image_size) bytes = std::max(bytes, image_size - passed);
     };
     find_in(depth_buffer);
-    find_in(target_frame_buffer);
     for (u32 i = 0; i < frame_buffer_count; ++i) find_in(frame_buffer_table[s32(i)]);
     return bytes;
 }

@@ -19,6 +19,7 @@
 #include "game/system/keyed_list.hpp"
 #include "game/weapons/hits.hpp"
 #include "tests/game/picture_room.hpp"
+#include "tests/support/sanitizers.hpp"
 #include "vesperin/os_routines.hpp"
 
 #include <ctime>
@@ -267,7 +268,9 @@ TEST_F(Effects, OfALargeBlastTakeLittleTime) {
         ASSERT_GT(lists.at(0).data_size, 6'000u); // they are in it
         life(1);
     }
-    EXPECT_LT(least, 2) << "milliseconds";
+    if (!has_sanitizer) {
+        EXPECT_LT(least, 2) << "milliseconds";
+    }
     RecordProperty("milliseconds", std::to_string(least));
 }
 
@@ -392,6 +395,13 @@ TEST_F(Effects, WaterComesWhenItIsToldTo) {
 
     // The tiles join: each is next to the centre's, and waves end as they begin.
     EXPECT_EQ(wave_mesh[0].position[1], wave_mesh[30].position[1]);
+
+    // They share a mesh, which may still be drawn while all things move.
+    const s16 height = wave_mesh[4].position[1];
+    step(5);
+    EXPECT_EQ(wave_mesh[4].position[1], height);
+    look(eye, target);
+    EXPECT_NE(wave_mesh[4].position[1], height);
 }
 
 // --- how they turn ---------------------------------------------------------------------------------------------------

@@ -143,6 +143,18 @@ TEST_F(Frames, Golden) {
     EXPECT_EQ(text.text, expected.str());
 }
 
+/// The renderer reads it meanwhile.
+TEST_F(Frames, NothingThatWasHandedOverIsWrittenAgain) {
+    make_scene();
+    game_mode_bits = mode_play;
+    replace_routine(routines<gfx_submit>[0], [](u8*, trelix_context* c) {
+        if (u32(c->r[6]) == triangle_microcode) // the first list
+            fill_memory((view_matrices + s32(frame_parity)).address, 0xAA, sizeof(ViewMatrices));
+    });
+    render_frame_task();
+    for (const u8 byte : view_matrices[frame_parity].bytes) ASSERT_EQ(byte, 0xAA);
+}
+
 TEST_F(Frames, ViewsShareTheScreen) {
     const float normal = 4.0f / 3, wide = 8.0f / 3;
     const struct {

@@ -1,4 +1,7 @@
 #include "game/graphics/graphics_tasks.hpp"
+
+#include "game/graphics/frame.hpp"
+#include "game/objects/object_pool.hpp"
 #include "tests/game/game_threads.hpp"
 
 #include <gtest/gtest.h>
@@ -127,6 +130,26 @@ TEST_F(GraphicsTasks, RoutinesNeverShareAFrame) {
         set_frame_routine(routine);
         EXPECT_EQ(graphics_tasks_in_flight, 0u);
         EXPECT_EQ(frame_routine, routine);
+    });
+}
+
+TEST_F(GraphicsTasks, AFrameIsBuiltWhenTheLastOneIsDrawn) {
+    play([] {
+        object_pool_init();
+        trelix::add_function_to_map(routine.address,
+                                    [](u8*, trelix_context*) { frames.push_back(graphics_tasks_in_flight); });
+        const Ptr<ObjectSlot> thing = object_alloc(1, not_updated, 2);
+        thing->draw = Callback<void(Ptr<ObjectSlot>)>(routine.address);
+        thing->enable_bits = mode_title;
+        thing->drawable = 1;
+        game_mode_bits = mode_title;
+        player_mode_bits = one_player;
+
+        gfx_submit(list, 8, 0, ends_frame);
+        vesperin::post_sp_event(); // nobody has heard of it yet
+        vesperin::post_dp_event();
+        render_frame_task();
+        EXPECT_EQ(frames, std::vector<u32>{0}) << "the tasks in flight";
     });
 }
 

@@ -46,7 +46,9 @@ struct PictureRoom : ShootingRange {
         }
         segment_3 = segment_4 = segment_5 = segment_6 = segment_10 = models;
         depth_buffer = 0x80580000;
-        target_frame_buffer = 0x80500000;
+        target_frame_buffer = frame_buffers[0] = 0x80500000;
+        frame_buffer_table = frame_buffers;
+        frame_buffer_count = 1;
         whole_clears = 2;
         screen_fade->level = 0;
         player_camera_angle = 50;
