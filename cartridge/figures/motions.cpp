@@ -1,6 +1,6 @@
 #include "cartridge/figures/motions.hpp"
 
-#include <algorithm>
+#include "game/characters/motions.hpp"
 
 namespace cartridge {
 namespace {
@@ -701,52 +701,66 @@ const std::vector<Score>& motions() {
 }
 
 int motion_of(int animation) {
+    using namespace game::motions;
     struct Copies {
         int motion;
-        std::vector<int> animations;
+        std::vector<game::CharacterMotion> originals;
+        int crouched = motion;
     };
-    // What the game's code asks for by number.
-    static const std::vector<Copies> copies{
-        {Motion::crouch, {1052, 1259, 1261, 1291, 1299, 1308, 1316, 1322, 1328, 1329, 1330, 1331, 1332,
-                          1333, 1334, 1607, 2200, 2202, 2211, 2215, 2219, 2223, 2226, 2233, 2234}},
-        {Motion::walk_right_first, {1207, 1824, 2338}},
-        {Motion::walk_left_first, {1337, 1817, 1821, 2331, 2335}},
-        {Motion::run_right_first, {1131, 2120}},
-        {Motion::run_left_first, {1171, 1179, 2134, 2138}},
-        {Motion::stairs_right_first, {1185, 1728, 2141}},
-        {Motion::stairs_left_first, {1189, 1731, 2144}},
-        {Motion::hold_weapon, {2362, 2363}},
-        {Motion::aim_briefly, {1150, 1269, 1280, 1615, 1626, 1634, 1645, 1813, 2327}},
-        {Motion::stand_briefly, {1108, 1109, 1256, 1257, 2102, 2103, 2197, 2198, 1198, 1201, 1202, 1203,
-                                 1204, 1693, 1694, 1811, 1812, 2085, 2086, 2087, 2088, 2325, 2326}},
-        {Motion::fire, {2329}},
-        {Motion::reload, {1089, 1111, 1249, 1613, 1632, 2105}},
-        {Motion::flinch, {1074, 1076, 1243, 1245, 1680, 1682, 1767, 1769, 2080, 2082, 2189, 2191, 2361}},
-        {Motion::fall_and_lie, {140, 1070, 1071, 1239, 1676, 1763, 2077, 2185}},
-        {Motion::fall_aside, {1072, 1078, 1079, 1081, 1092, 2084}},
-        {Motion::get_up, {1095, 1096, 1107, 2364, 2380}},
-        {Motion::strike, {1097, 1690, 2095}},
-        {Motion::strike_with_pole, {1099, 2097, 2354, 2387}},
-        {Motion::reach_out,
-         {1119, 1123, 1125, 1197, 1217, 1260, 1699, 1701, 1736, 1746, 1772, 1834, 2149, 2168, 2170, 2352, 2359}},
-        {Motion::throw_something, {1218, 1745}},
-        {Motion::climb_over_edge, {1104, 1105, 2316, 2378}},
-        {Motion::back_to_wall, {1697}},
-        {Motion::through_door, {1121, 1122, 2111, 2112, 2115}},
-        {Motion::crawl_through, {1210, 1211, 2161, 2162}},
-        {Motion::look_about, {1116, 1338, 1698, 1827, 2109, 2110, 2242, 2341}},
-        {Motion::drop, {1049, 1106, 2379}},
+    // What the game's code asks for. The first that has the number counts.
+    static const std::vector<Copies> all{
+        {Motion::look_about, {stands_at_ease, fidgets, {turns_to_target.both_hands.crouched}}},
+        {Motion::stand_briefly, {stands, turns_to_target, steps_back}, Motion::crouch},
+        {Motion::stand_briefly, {std::begin(shifts_feet), std::end(shifts_feet)}, Motion::crouch},
+        {Motion::stand_briefly, {turns_to_left_wall, turns_to_right_wall}},
+        {Motion::stand_briefly, {{has_pushed_door}, {has_pulled_door}, {comes_in_pushing}, {comes_in_pulling}}},
+        {Motion::crouch, {goes_down}},
+        {Motion::walk_right_first, {walks_ahead}, Motion::crouch},
+        {Motion::walk_left_first, {walks_far_left, walks_far_right}, Motion::crouch},
+        {Motion::walk_right_first, {steps_nearer}, Motion::walk_left_first},
+        {Motion::run_right_first, {runs_ahead}, Motion::crouch},
+        {Motion::run_left_first, {runs_far_left, runs_far_right}, Motion::crouch},
+        {Motion::stairs_right_first, {walks_on_stairs}},
+        {Motion::stairs_left_first, {runs_on_stairs}},
+        {Motion::step_right, {steps_right}, Motion::crouch},
+        {Motion::step_left, {steps_left}, Motion::crouch},
+        {Motion::step_right, {steps_aside_right}},
+        {Motion::step_left, {steps_aside_left}},
+        {Motion::hold_weapon, {{kneels_down}, {kneels_again}}},
+        {Motion::aim_briefly, {aims, {aims_carefully}, aims_past_wall}},
+        {Motion::fire, {{fires}}},
+        {Motion::reload, {reloads, waits_behind_wall}},
         // Enemies in cover face their wall, and step past its end.
-        {Motion::out_of_cover_right, {1147, 1277, 1623, 1642}},
-        {Motion::out_of_cover_left, {1151, 1281, 1627, 1646}},
-        {Motion::into_cover_right, {1152, 1282, 1628, 1647}},
-        {Motion::into_cover_left, {1148, 1278, 1624, 1643}},
-        {Motion::step_right, {1199, 1254, 2195}},
-        {Motion::step_left, {1200, 1255, 2196}},
+        {Motion::out_of_cover_right, {leans_out_from_left_wall}},
+        {Motion::out_of_cover_left, {leans_out_from_right_wall}},
+        {Motion::into_cover_right, {leans_back_to_right_wall}},
+        {Motion::into_cover_left, {leans_back_to_left_wall}},
+        {Motion::back_to_wall, {{turns_to_wall_with_launcher}}},
+        {Motion::strike, {strikes}},
+        {Motion::strike_with_pole, {strikes_from_behind, strikes_with_pole}},
+        {Motion::flinch, {staggers, staggers_forward, {staggers_on_knee}}},
+        {Motion::fall_and_lie, {is_knocked_down, {lies}, {hits_ground}}},
+        {Motion::fall_aside, {{dies_alone}, {dies_in_match}, {dies_by_blast}, {dies_otherwise}, dies_from_behind}},
+        {Motion::get_up, {{turns_about_on_floor}, {gets_up}, {gets_up_from_knee}, {lands}, {lands_too}}},
+        {Motion::climb_over_edge, {{climbs_over_edge}, {lets_himself_down}, {lets_himself_down_too}, {loses_balance}}},
+        {Motion::drop, {{drops}, {drops_too}, {falls}}},
+        {Motion::through_door, {{pushes_door}, {pulls_door}, {pushes_both_leaves}, {slides_door}, {slides_large_door}}},
+        {Motion::crawl_through, {crawls_in, crawls_out}},
+        {Motion::reach_out,
+         {stops_behind_door, uses_second_switch, leaves_by_tool, takes_item, takes_item_from_above,
+          takes_item_from_floor, uses_tool}},
+        {Motion::reach_out, {{uses_switch}, {mans_gun}}},
+        {Motion::throw_something, {throws}},
     };
     if (animation <= Motion::last) return animation;
-    for (const Copies& group : copies)
-        if (std::ranges::find(group.animations, animation) != group.animations.end()) return group.motion;
+    for (const Copies& copies : all) {
+        for (const game::CharacterMotion& original : copies.originals) {
+            for (const auto& way : {original.one_hand, original.both_hands, original.launcher}) {
+                if (way.upright == animation) return copies.motion;
+                if (way.crouched == animation) return copies.crouched;
+            }
+        }
+    }
     return Motion::stand;
 }
 

@@ -1,6 +1,7 @@
 #include "game/camera/swings.hpp"
 
 #include "game/camera/following.hpp"
+#include "game/characters/motions.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
 #include "game/world/character.hpp"
@@ -32,14 +33,13 @@ static void plan_swing(const Camera& camera, const Character& him, double frames
 }
 
 void camera_enter_swing_state7(Ptr<ObjectSlot> slot) {
-    constexpr s16 opens_first_side = 2111, opens_second_side = 2112;
     const Camera& camera = camera_of(slot);
     const Character& him = *followed_by(slot);
     const SwingConstants& constants = *swing_constants;
     double frames = him.last_frame;
     if (stage_zones[u32(him.zone)].flags.has(Zone::exit)) frames -= constants.less_at_exit;
-    else if (him.animation == opens_first_side) frames += constants.more_on_first_side;
-    else if (him.animation == opens_second_side) frames += constants.more_on_second_side;
+    else if (him.animation == motions::pulls_door) frames += constants.more_on_first_side;
+    else if (him.animation == motions::pushes_door) frames += constants.more_on_second_side;
     camera.mode = Camera::swings_to_door;
     plan_swing(camera, him, frames, *constants.to_door);
 }

@@ -3,6 +3,7 @@
 #include "game/characters/animation_tracks.hpp"
 #include "game/characters/limb_layouts.hpp"
 #include "game/math/matrix.hpp"
+#include "game/player/gait.hpp"
 #include "game/stage/stage_steps.hpp"
 #include "game/system/cartridge_faults.hpp"
 #include "game/system/cartridge_reads.hpp"
@@ -171,16 +172,16 @@ float gait_heading(u8 gait) {
 
 void blend_heading(const Character& character, const AnimationTrack& track, s32 number) {
     if (character.slot && character.slot->role == player_role) {
-        if (character.phase == 2 && character.old_phase == 3) {
+        if (character.phase == MovePhase::walks && character.old_phase == MovePhase::turns) {
             track.value_behind = character.track_values[number] - gait_heading(character.gait);
             return;
         }
-        if (character.phase == 2 && character.old_phase == 4) {
+        if (character.phase == MovePhase::walks && character.old_phase == MovePhase::steps) {
             constexpr float half_turn = std::numbers::pi_v<float>;
             track.value_behind = character.old_track_values[number] - (character.turn > 0 ? half_turn : -half_turn);
             return;
         }
-        if (character.phase == 1) return;
+        if (character.phase == MovePhase::starts) return;
     } else if (character.flags.has(Character::skips_blend)) {
         return character.flags.clear(Character::skips_blend);
     }

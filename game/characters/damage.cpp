@@ -66,11 +66,9 @@ void character_apply_damage(s32 amount, Ptr<Character> at, s32 attacker) {
     }
 
     constexpr s32 makes_him_cry = 11;
-    constexpr u8 low_voices[]{35, 47, 57};
     if (amount < makes_him_cry) return;
-    const bool is_low = std::ranges::find(low_voices, character.kind.value()) != std::end(low_voices);
-    sound_kind_request(is_low ? first_players_low_cry : other_players_cry, character.position->x, character.position->z,
-                       0);
+    sound_kind_request(has_low_voice(character) ? first_players_low_cry : other_players_cry, character.position->x,
+                       character.position->z, 0);
 }
 
 void apply_damage_to_character(s32 amount, Ptr<Character> character) {

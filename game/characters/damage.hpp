@@ -29,7 +29,7 @@ GUEST_ROUTINE(0x80062D00, character_receive_hit);
 void character_hit_from_point(Ptr<Character> character, float x, float z);
 GUEST_ROUTINE(0x80063310, character_hit_from_point);
 /// What is left for his state to do: phases of PlayerState::is_struck.
-enum struck_phase : u8 { staggers = 1, struck_by_somebody = 3, struck_from_point = 14 };
+enum struck_phase : u8 { struck_by_opponent = 0, staggers = 1, struck_by_somebody = 3, struck_from_point = 14 };
 
 union StrikeConstants {
     u8 bytes[24];

@@ -1,12 +1,10 @@
 #include "game/characters/hit_reactions.hpp"
 
-#include "game/characters/stances.hpp"
+#include "game/characters/motions.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/place_sounds.hpp"
-
-#include <algorithm>
 
 namespace game {
 
@@ -33,28 +31,18 @@ void blow_animation_request(Ptr<Character> victim) {
 
 namespace {
 
-struct Stagger { // standing and crouched
-    s16 standing, crouched;
-};
-s16 stagger(const Character& victim, Stagger one_hand, Stagger launcher, Stagger otherwise) {
+s16 stagger(const Character& victim, const CharacterMotion& motion) {
     constexpr u8 also_one_hand = 5; // a class that has no motions of its own
-    const Weapon::Class weapon = weapon_class_of(victim);
-    const Stagger& way = weapon == Weapon::one_hand || weapon == also_one_hand ? one_hand
-                         : weapon == Weapon::launcher_class                    ? launcher
-                                                                               : otherwise;
-    const s16 animation = victim.flags.has(Character::crouches) ? way.crouched : way.standing;
+    const s16 animation =
+        weapon_class_of(victim) == also_one_hand ? motion.one_hand.of(victim) : motion.by_weapon(victim);
     request_animation(victim, animation);
     return animation;
 }
 
 } // namespace
 
-s16 character_table_lookup_a(Ptr<Character> victim) {
-    return stagger(*victim, {1076, 1245}, {1682, 1769}, {2082, 2191});
-}
-s16 character_table_lookup_b(Ptr<Character> victim) {
-    return stagger(*victim, {1074, 1243}, {1680, 1767}, {2080, 2189});
-}
+s16 character_table_lookup_a(Ptr<Character> victim) { return stagger(*victim, motions::staggers_forward); }
+s16 character_table_lookup_b(Ptr<Character> victim) { return stagger(*victim, motions::staggers); }
 
 void character_anim_table_lookup(Ptr<Character> at) {
     const Character& victim = *at;
@@ -64,9 +52,14 @@ void character_anim_table_lookup(Ptr<Character> at) {
     request_animation(victim, animation_after(stances_after_blow, victim.animation, standing->of_weapon(victim)));
 }
 
+bool has_low_voice(const Character& character) {
+    const u8 kind = character.kind;
+    return kind == CharacterKind::low_voiced || kind == CharacterKind::low_voiced_too ||
+           kind == CharacterKind::wandering_opponent;
+}
+
 void cry_out(const Character& victim) {
-    constexpr u8 low_voices[]{35, 28, 57, 47};
-    const bool is_low = std::ranges::find(low_voices, victim.kind.value()) != std::end(low_voices);
+    const bool is_low = has_low_voice(victim) || victim.kind == CharacterKind::brings_repeater; // low only here
     const bool is_first = victim.number == 0;
     const u8 voice = player_mode_bits.has(one_player) ? (is_low ? first_players_low_cry : cry)
                      : is_low                         ? (is_first ? first_players_low_cry : other_players_low_cry)

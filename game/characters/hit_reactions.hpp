@@ -23,6 +23,7 @@ GUEST_ROUTINE(0x800ACEC0, character_table_lookup_b);
 void character_anim_table_lookup(Ptr<Character> victim);
 GUEST_ROUTINE(0x800ACFD8, character_anim_table_lookup);
 
+bool has_low_voice(const Character& character);
 /// The cry of somebody who is hit, where he stands. In matches each player has a voice.
 void cry_out(const Character& victim);
 

@@ -222,7 +222,8 @@ void character_step_probe(Ptr<Character> at) {
     const bool is_first_step = here.floor.has(Zone::level);
     matrix_start();
     matrix_move(*character.position);
-    matrix_rotate_y(character.phase == 3 ? character.goal_heading : character.heading);
+    constexpr u8 first_step = 3; // a phase of players as well as enemies
+    matrix_rotate_y(character.phase == first_step ? character.goal_heading : character.heading);
     const Local<Vector, 2> points;
     const Ptr<Vector> ahead = points, crossing = ahead + 1;
     *ahead = matrix_point(0.0f, 0.0f, is_first_step ? 80.0f : 40.0f);

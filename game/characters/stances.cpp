@@ -1,5 +1,6 @@
 #include "game/characters/stances.hpp"
 
+#include "game/characters/motions.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/placements.hpp"
 #include "game/world/things.hpp"
@@ -55,10 +56,9 @@ s16 stance_move_animation(Ptr<Character> at, float speed) {
 }
 
 s16 door_animation(Ptr<Character> character) {
-    enum : s16 { pushes_door = 2087, pulls_door = 2085 }; // that swings
     const Zone& zone = stage_zones[u32(character->zone)];
     if (zone.object && zone.object->record.as<Door>()->kind.has(door_swings))
-        return zone.floor.has(Zone::second_side) ? pulls_door : pushes_door;
+        return zone.floor.has(Zone::second_side) ? motions::has_pulled_door : motions::has_pushed_door;
     return weapon_class_of(*character) == Weapon::one_hand ? door_animations->one_hand : door_animations->long_gun;
 }
 

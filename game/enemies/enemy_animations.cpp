@@ -9,9 +9,6 @@
 namespace game {
 namespace {
 
-constexpr EnemyMotion standing_motion{2325, 1259, 1811, 2200}, reloading{1089, 1249, 1613, 1632},
-    standing_at_ease{2341, 1338, 1827, 2242}, at_rest{2337, 2337, 1823, 1823};
-
 /// Both steps of who walks or runs.
 const StepPair& steps_of(const Character& enemy) {
     const bool both_hands = enemy.style != 0, runs = enemy.runs != 0;
@@ -40,19 +37,19 @@ void character_select_animation(Ptr<Character> at) {
 
 // --- standing --------------------------------------------------------------------------------------------------------
 
-s16 character_stance_animation_id(Ptr<Character> enemy) { return standing_motion.of(*enemy); }
+s16 character_stance_animation_id(Ptr<Character> enemy) { return motions::stands.by_style(*enemy); }
 
 s16 character_stance_animation_id_b(Ptr<Character> at) {
     const Character& enemy = *at;
-    constexpr s16 aims = 1615, aims_carefully = 1813;
-    constexpr EnemyMotion weapon_up{2327, 1269, aims, 1634};
-    if (enemy.style == 0 || enemy.flags.has(Character::crouches)) return weapon_up.of(enemy);
+    const s16 aims = motions::aims.by_style(enemy);
+    if (enemy.style == 0 || enemy.flags.has(Character::crouches)) return aims;
     if (enemy.notices.has(Character::aims_at_route) || enemy.index & 1 || !enemy.notices.has(Character::sees_player))
         return aims;
-    return line_of_sight_test(enemy.slot, enemy.hip, player_of_enemies().hip) == sight_free ? aims_carefully : aims;
+    const bool is_free = line_of_sight_test(enemy.slot, enemy.hip, player_of_enemies().hip) == sight_free;
+    return is_free ? motions::aims_carefully : aims;
 }
 
-void character_set_stance_animation(Ptr<Character> enemy) { request_animation(*enemy, reloading); }
+void character_set_stance_animation(Ptr<Character> enemy) { request_animation(*enemy, motions::reloads); }
 
 void character_pick_anim_1052_1053(Ptr<Character> at, s32 crouches) {
     const Character& enemy = *at;
@@ -60,21 +57,18 @@ void character_pick_anim_1052_1053(Ptr<Character> at, s32 crouches) {
         if (!crouches) character_set_upper_animation(at);
         constexpr u8 first_without_motion = 3; // of the styles
         if (enemy.style < first_without_motion)
-            request_animation(enemy, s16(crouches ? (enemy.style ? 1607 : 1052) : enemy.style ? 1608 : 1053));
+            request_animation(enemy, crouches ? motions::goes_down : motions::rises);
         enemy.flags ^= Character::crouches;
     }
     enemy.crouch_timer = u8((crouches ? 3 : 15) + frame_counter % 30);
 }
 
 void character_pick_idle_variation(Ptr<Character> at) {
-    struct Variation {
-        s16 upright, crouched;
-    };
-    constexpr Variation steps_nearer{1207, 1337}, steps_back{1198, 1328}, steps_left{1200, 1330},
-        steps_right{1199, 1329};
-    constexpr Variation by_chance[]{steps_left,   steps_right,  {1203, 1333}, {1201, 1331}, {1202, 1332}, {1204, 1334},
-                                    {1694, 1330}, {1693, 1329}, steps_nearer, steps_back,   steps_left,   steps_right,
-                                    {1203, 1333}, {1201, 1331}, steps_nearer, steps_back};
+    using namespace motions;
+    static constexpr CharacterMotion by_chance[]{steps_left,     steps_right,    shifts_feet[0], shifts_feet[1],
+                                                 shifts_feet[2], shifts_feet[3], shifts_feet[4], shifts_feet[5],
+                                                 steps_nearer,   steps_back,     steps_left,     steps_right,
+                                                 shifts_feet[0], shifts_feet[1], steps_nearer,   steps_back};
     const Character& enemy = *at;
     const auto variation = [&] {
         const float picture_edge = float(player_view_angle * idle_constants->half_view);
@@ -84,34 +78,27 @@ void character_pick_idle_variation(Ptr<Character> at) {
         if (enemy.view_bearings[0] < -picture_edge) return steps_right;
         return by_chance[u32(osGetCount_trelix()) % std::size(by_chance)];
     }();
-    enemy.requested_animation = enemy.flags.has(Character::crouches) ? variation.crouched : variation.upright;
+    enemy.requested_animation = variation.one_hand.of(enemy); // for all: only his legs move
 }
 
 void set_idle_animation(Ptr<Character> at) {
     const Character& enemy = *at;
     if (enemy.orders->options.has(Orders::stays)) return;
-    const bool odd = frame_counter & 1;
-    if (enemy.flags.has(Character::crouches)) {
-        const s16 animation = s16((enemy.style ? 2233 : 1329) + odd);
-        request_animation(enemy, animation);
-    } else {
-        enemy.requested_animation = s16(1199 + odd);
-    }
+    const CharacterMotion& step = frame_counter & 1 ? motions::steps_left : motions::steps_right;
+    if (enemy.flags.has(Character::crouches)) request_animation(enemy, step);
+    else enemy.requested_animation = step.by_style(enemy);
 }
 
-void set_stance_turn_animation(Ptr<Character> enemy) { request_animation(*enemy, standing_at_ease); }
-void set_rest_animation(Ptr<Character> enemy) { request_animation(*enemy, at_rest); }
+void set_stance_turn_animation(Ptr<Character> enemy) { request_animation(*enemy, motions::stands_at_ease); }
+void set_rest_animation(Ptr<Character> enemy) { request_animation(*enemy, motions::turns_about); }
 void set_turn_animation(Ptr<Character> enemy, s32 side) { request_animation(*enemy, beside_wall[u32(side)].value()); }
 
 // --- firing ----------------------------------------------------------------------------------------------------------
 
-s16 upper_animation_lookup(s16 aiming) {
-    constexpr s16 usual = 2329;
-    return animation_after(firing_animations, aiming, usual);
-}
+s16 upper_animation_lookup(s16 aiming) { return animation_after(firing_animations, aiming, motions::fires); }
 
 void character_set_upper_animation(Ptr<Character> enemy) {
-    enemy->aiming_animation = s16(enemy->style ? 1634 : 1269);
+    enemy->aiming_animation = (enemy->style == 0 ? motions::aims.one_hand : motions::aims.both_hands).crouched;
     enemy->firing_animation = upper_animation_lookup(enemy->aiming_animation);
 }
 
@@ -120,8 +107,7 @@ void character_set_upper_animation(Ptr<Character> enemy) {
 void character_follow_up_animation(Ptr<Character> at) {
     const Character& enemy = *at;
     enemy.presence = u16(Body::normal);
-    constexpr s16 kneels_again = 2362;
-    if (enemy.notices.has(Character::kneels)) request_animation(enemy, kneels_again);
+    if (enemy.notices.has(Character::kneels)) request_animation(enemy, motions::kneels_again);
     const bool crouches = enemy.flags.has(Character::crouches);
     const s16 ended = enemy.upper_animation;
     const s16 next = enemy.style ? (crouches ? animation_after(recoveries_both_hands_crouched, ended, 0)

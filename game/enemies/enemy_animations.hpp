@@ -3,23 +3,13 @@
 #pragma once
 
 #include "game/characters/hit_reactions.hpp"
-#include "game/characters/stances.hpp"
+#include "game/characters/motions.hpp"
 #include "game/world/character.hpp"
 
 namespace game {
 
-/// The same motion for each of them.
-struct EnemyMotion {
-    s16 one_hand, one_hand_crouched, both_hands, both_hands_crouched;
-
-    s16 of(const Character& enemy) const {
-        const bool crouches = enemy.flags.has(Character::crouches);
-        return enemy.style == 0 ? (crouches ? one_hand_crouched : one_hand)
-                                : (crouches ? both_hands_crouched : both_hands);
-    }
-};
-inline void request_animation(const Character& enemy, EnemyMotion motion) {
-    request_animation(enemy, motion.of(enemy));
+inline void request_animation(const Character& enemy, const CharacterMotion& motion) {
+    request_animation(enemy, motion.by_style(enemy));
 }
 inline bool ended(const Character& enemy) { return enemy.flags.has(Character::ended); }
 

@@ -30,17 +30,18 @@ void play(const Character& enemy, s16 animation, u8 next_phase) {
 // --- standing --------------------------------------------------------------------------------------------------------
 
 void turn_toward_link_handler(Ptr<Character> at) {
+    enum Phase : u8 { starts, stands, leaves_wall };
     const Character& enemy = *at;
     const auto& options = enemy.orders->options;
     constexpr u16 turns_home = 0x1000; // of the options: to where he was going, after a while
     switch (enemy.phase) {
-    case 0:
+    case starts:
         if (options.has(Orders::on_guard)) return enter(enemy, EnemyState::guards);
         character_pick_anim_1052_1053(at, 0);
         stand(enemy);
-        enemy.phase = u8(1);
+        enemy.phase = u8(stands);
         break;
-    case 1: {
+    case stands: {
         if (!ended(enemy)) return;
         if (enemy.upper_repeats >= 2 && options.has(turns_home)) return enter(enemy, EnemyState::turns_to_goal);
         set_stance_turn_animation(at);
@@ -49,10 +50,10 @@ void turn_toward_link_handler(Ptr<Character> at) {
         if (wall.kind != WallBeside::of_map) return;
         keep_wall(enemy, wall);
         set_turn_animation(at, side_of_wall_at_ease->side_of(wall.bearing));
-        if (!options.has(turns_home)) enemy.phase = u8(2); // he leaves it after a while
+        if (!options.has(turns_home)) enemy.phase = u8(leaves_wall); // after a while
         break;
     }
-    case 2:
+    case leaves_wall:
         if (any_half_ended(enemy)) enter(enemy, EnemyState::leaves_wall);
         break;
     }
@@ -68,7 +69,7 @@ void rest_handler(Ptr<Character> at) {
     }
     if (enemy.phase == turns_home ? !ended(enemy) : !any_half_ended(enemy)) return;
     switch (enemy.phase) {
-    case waits: play(enemy, s16(enemy.style ? 2150 : 1198), stretches); break;
+    case waits: play(enemy, motions::stretches.by_style(enemy), stretches); break;
     case stretches:
         if (enemy.flags.has(Character::wants_to_aim)) return enter(enemy, EnemyState::turns_to_target);
         set_rest_animation(at);
@@ -87,7 +88,7 @@ void rest_handler(Ptr<Character> at) {
 }
 
 void character_state_advance(Ptr<Character> at) {
-    enum Phase : u8 { starts, looks = 1, turns = 4, turns_next = 5 };
+    using enum LookPhase::Number;
     const Character& enemy = *at;
     if (enemy.phase == starts) {
         stand(enemy);
@@ -119,10 +120,11 @@ void character_state_advance(Ptr<Character> at) {
 }
 
 void character_state_hold_standing(Ptr<Character> at) {
+    enum Phase : u8 { starts, guards = 2 };
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
+    if (enemy.phase == starts) {
         stand(enemy);
-        enemy.phase = u8(2);
+        enemy.phase = u8(guards);
     } else if (any_half_ended(enemy)) {
         enemy.notices |= Character::range_changed;
     }
@@ -189,12 +191,12 @@ void approach_target_handler(Ptr<Character> at) {
     constexpr float near_enough = 70;
     if (plan_distance(*enemy.position, goal) < near_enough) return enter(enemy, EnemyState::stands);
     switch (enemy.phase) {
-    case 0:
+    case WalkPhase::starts:
         character_select_move_animation(at);
-        enemy.phase = u8(3);
+        enemy.phase = u8(WalkPhase::first_step);
         break;
-    case 3: return turn_in_place_phase(at);
-    case 1:
+    case WalkPhase::first_step: return turn_in_place_phase(at);
+    case WalkPhase::walks:
         if (link_segment_check(at) != WallInWay::none) return;
         if (!enemy.flags.has(Character::touches_wall) && !link_segment_test(at))
             turn_while_walking(enemy, turn_to_face(enemy, goal), *approach_bounds);
@@ -205,7 +207,7 @@ void approach_target_handler(Ptr<Character> at) {
 void pursue_player_handler(Ptr<Character> at) {
     const Character& enemy = *at;
     switch (enemy.phase) {
-    case 0: {
+    case WalkPhase::starts: {
         const Point player = *player_of_enemies().position;
         enemy.runs = u8(1);
         enemy.curve = s16(0);
@@ -213,22 +215,22 @@ void pursue_player_handler(Ptr<Character> at) {
         // His first step carries him; the curve begins where it ends. Without it, who looks away would run backwards.
         character_select_move_animation(at);
         enemy.flags.clear(Character::keeps_motion);
-        enemy.phase = u8(3);
+        enemy.phase = u8(WalkPhase::first_step);
         break;
     }
-    case 3:
+    case WalkPhase::first_step:
         turn_in_place_phase(at);
-        if (enemy.phase == 1) enemy.flags |= Character::keeps_motion;
+        if (enemy.phase == WalkPhase::walks) enemy.flags |= Character::keeps_motion;
         break;
-    case 1:
+    case WalkPhase::walks:
         if (link_segment_check(at) == WallInWay::none) pursuit_curve_step(at);
     }
 }
 
 void follow_links_handler(Ptr<Character> at) {
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
-        enemy.phase = u8(1);
+    if (enemy.phase == WalkPhase::starts) {
+        enemy.phase = u8(WalkPhase::walks);
         return;
     }
     follow_links_step(at);
@@ -243,26 +245,27 @@ void hop_handler(Ptr<Character> at) {
     const Character& enemy = *at;
     if (!ended(enemy)) return;
     switch (enemy.phase) {
-    case 0:
+    case WalkPhase::starts:
         if (enemy.orders->options.has(Orders::stays)) return enter(enemy, EnemyState::looks_about);
         enemy.runs = u8(0);
         character_select_move_animation(at);
-        enemy.phase = u8(3);
+        enemy.phase = u8(WalkPhase::first_step);
         break;
-    case 3:
+    case WalkPhase::first_step:
         character_select_animation(at);
         character_heading_add_offset(at);
-        enemy.phase = u8(2);
+        enemy.phase = u8(WalkPhase::last_step);
         enemy.flags |= Character::skips_blend;
         break;
-    case 2: enter(enemy, EnemyState::looks_about);
+    case WalkPhase::last_step: enter(enemy, EnemyState::looks_about);
     }
 }
 
 void character_state_wait_event_to_5(Ptr<Character> at) {
-    if (at->phase == 0) {
+    enum Phase : u8 { starts, makes_way };
+    if (at->phase == starts) {
         set_idle_animation(at);
-        at->phase = u8(1);
+        at->phase = u8(makes_way);
     } else if (ended(*at)) {
         enter(*at, EnemyState::waits_between_bursts);
     }
@@ -270,10 +273,10 @@ void character_state_wait_event_to_5(Ptr<Character> at) {
 
 void character_state_step(Ptr<Character> at) {
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
+    if (enemy.phase == WalkPhase::starts) {
         enemy.runs = u8(0);
         character_select_move_animation(at);
-        enemy.phase = u8(3);
+        enemy.phase = u8(WalkPhase::first_step);
         return;
     }
     turn_step(at);
@@ -285,24 +288,26 @@ void character_state_step(Ptr<Character> at) {
 
 void character_state_move_to_18(Ptr<Character> at) {
     const Character& enemy = *at;
-    if (enemy.phase == 0) turn_step(at);
-    if (ended(enemy)) enter(enemy, enemy.phase == 0 ? EnemyState::turns_to_target : EnemyState::waits_between_bursts);
+    const bool turns = enemy.phase == 0;
+    if (turns) turn_step(at);
+    if (ended(enemy)) enter(enemy, turns ? EnemyState::turns_to_target : EnemyState::waits_between_bursts);
 }
 
 void character_state_two_step_to_0(Ptr<Character> at) {
+    enum Phase : u8 { starts, turns_about, stands };
     const Character& enemy = *at;
     switch (enemy.phase) {
-    case 0:
+    case starts:
         set_rest_animation(at);
-        enemy.phase = u8(1);
+        enemy.phase = u8(turns_about);
         break;
-    case 1:
+    case turns_about:
         if (!ended(enemy)) return;
         yaw_step_toward_zero(at);
         stand(enemy);
-        enemy.phase = u8(2);
+        enemy.phase = u8(stands);
         break;
-    case 2:
+    case stands:
         if (any_half_ended(enemy)) enter(enemy, EnemyState::stands);
     }
 }
@@ -323,9 +328,10 @@ void character_state_restore_animation(Ptr<Character> at) {
 }
 
 void character_state_anim_effect_to_0(Ptr<Character> at) {
+    enum Phase : u8 { starts, works };
     constexpr u8 tool = 16;
     const Character& enemy = *at;
-    if (enemy.phase == 0) return play(enemy, s16(enemy.style ? 1834 : 2352), 1);
+    if (enemy.phase == starts) return play(enemy, motions::uses_tool.by_style(enemy), works);
     if (enemy.upper_frame == enemy_tool_frame) {
         enemy.second_weapon = tool;
         second_weapon_spawn(enemy.slot);
@@ -335,9 +341,10 @@ void character_state_anim_effect_to_0(Ptr<Character> at) {
 }
 
 void character_state_anim_to_0(Ptr<Character> at) {
-    if (at->phase == 0) {
+    enum Phase : u8 { starts, reloads };
+    if (at->phase == starts) {
         character_set_stance_animation(at);
-        at->phase = u8(1);
+        at->phase = u8(reloads);
     } else if (at->flags.has(Character::upper_ended)) {
         character_set_class_value(at);
         enter(*at, EnemyState::stands);
@@ -345,10 +352,11 @@ void character_state_anim_to_0(Ptr<Character> at) {
 }
 
 void character_state_stance_on(Ptr<Character> at) {
+    enum Phase : u8 { starts, throws = 2 };
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
+    if (enemy.phase == starts) {
         enemy.flags |= Character::crouches;
-        return play(enemy, 1218, 2);
+        return play(enemy, motions::throws.by_style(enemy), throws);
     }
     if (!any_half_ended(enemy)) return;
     spawn_charge(enemy.slot);
@@ -357,16 +365,18 @@ void character_state_stance_on(Ptr<Character> at) {
 }
 
 void character_state_stance_off(Ptr<Character> at) {
-    if (at->phase == 0) {
+    enum Phase : u8 { starts, gets_up = 2 };
+    if (at->phase == starts) {
         at->flags.clear(Character::crouches);
-        return play(*at, 2364, 2);
+        return play(*at, motions::gets_up_from_knee, gets_up);
     }
     if (any_half_ended(*at)) enter(*at, EnemyState::stands);
 }
 
 void character_state_keyed_request(Ptr<Character> at) {
+    enum Phase : u8 { starts, fires };
     const Character& enemy = *at;
-    if (enemy.phase == 0) return play(enemy, 2359, 1);
+    if (enemy.phase == starts) return play(enemy, motions::mans_gun, fires);
     const Zone& zone = stage_zones[u32(enemy.zone)];
     if (!zone.flags.has(Zone::holds_object) || !zone.object) return;
     constexpr s16 is_manned = 8;

@@ -14,6 +14,9 @@ void rest_handler(Ptr<Character> enemy); // at ease: stretches once and is awake
 GUEST_ROUTINE(0x8002E528, rest_handler);
 void character_state_advance(Ptr<Character> enemy); // looks about
 GUEST_ROUTINE(0x8002E760, character_state_advance);
+struct LookPhase { // whoever looks may keep his pose
+    enum Number : u8 { starts = 0, looks = 1, turns = 4, turns_next = 5 };
+};
 void character_state_hold_standing(Ptr<Character> enemy); // on guard
 GUEST_ROUTINE(0x800331F0, character_state_hold_standing);
 

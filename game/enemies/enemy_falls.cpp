@@ -3,6 +3,7 @@
 #include "game/characters/hit_reactions.hpp"
 #include "game/characters/stances.hpp"
 #include "game/enemies/enemy_animations.hpp"
+#include "game/enemies/enemy_fighting.hpp"
 #include "game/enemies/enemy_states.hpp"
 #include "game/enemies/enemy_turning.hpp"
 #include "game/enemies/enemy_update.hpp"
@@ -44,14 +45,15 @@ void hit_reaction_handler(Ptr<Character> enemy) {
 }
 
 void recover_handler(Ptr<Character> at) {
+    enum Phase : u8 { starts, gets_up = 2 };
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
+    if (enemy.phase == starts) {
         character_follow_up_animation(at);
-        enemy.phase = u8(2);
+        enemy.phase = u8(gets_up);
     } else if (any_half_ended(enemy)) {
         if (enemy.notices.has(Character::kneels)) {
             enter(enemy, EnemyState::kneels_and_fires);
-            enemy.phase = u8(1);
+            enemy.phase = u8(KneelPhase::fires);
         } else if (!enemy.orders->options.has(Orders::never_reacts)) {
             enter(enemy, EnemyState::turns_to_target);
         }
@@ -83,22 +85,23 @@ static void take_kick(const Character& enemy) {
 }
 
 void character_state_hit_by_player(Ptr<Character> at) {
+    enum Phase : u8 { waits_for_kick, staggers, has_staggered };
     const Character& enemy = *at;
     switch (enemy.phase) {
-    case 0: {
+    case waits_for_kick: {
         const s16 player = player_of_enemies().state;
         if (player == PlayerState::moves || player == PlayerState::raises_weapon ||
             player == PlayerState::does_nothing || player == PlayerState::comes_in)
             return;
         take_kick(enemy);
-        enemy.phase = u8(1);
+        enemy.phase = u8(staggers);
         break;
     }
-    case 1:
+    case staggers:
         turn_step(at);
-        if (any_half_ended(enemy)) enemy.phase = u8(2);
+        if (any_half_ended(enemy)) enemy.phase = u8(has_staggered);
         break;
-    case 2:
+    case has_staggered:
         if (enemy.health <= 0) return enter(enemy, EnemyState::dies);
         enter(enemy, EnemyState::stands);
         character_anim_table_lookup(at);
@@ -108,15 +111,16 @@ void character_state_hit_by_player(Ptr<Character> at) {
 // --- deaths ----------------------------------------------------------------------------------------------------------
 
 void character_state_die_with_cue(Ptr<Character> at) {
+    enum Phase : u8 { starts, falls = 2 };
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
+    if (enemy.phase == starts) {
         enemy.presence = u16(Body::hit);
         enemy.notices.clear(Character::seen_by_any_view);
         character_hit_cue(at);
-        request_animation(enemy, 1092);
+        request_animation(enemy, motions::dies_by_blast);
         begin_death(enemy);
         character_stop_action(at);
-        enemy.phase = u8(2);
+        enemy.phase = u8(falls);
     } else {
         turn_step(at);
         if (any_half_ended(enemy)) enter(enemy, EnemyState::dies);
@@ -124,12 +128,13 @@ void character_state_die_with_cue(Ptr<Character> at) {
 }
 
 void character_state_die(Ptr<Character> at) {
+    enum Phase : u8 { starts, falls };
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
-        request_animation(enemy, s16(enemy.style ? 2084 : 1078));
+    if (enemy.phase == starts) {
+        request_animation(enemy, motions::dies_from_behind);
         begin_death(enemy);
         enemy.presence = u16(Body::hit);
-        enemy.phase = u8(1);
+        enemy.phase = u8(falls);
     } else if (any_half_ended(enemy)) {
         enter(enemy, EnemyState::dies);
     }
@@ -137,7 +142,6 @@ void character_state_die(Ptr<Character> at) {
 
 void character_state_fall_dead(Ptr<Character> at) {
     enum Phase : u8 { starts, falls = 1, lies = 2, loses_balance = 7 };
-    constexpr s16 falling = 1049, impact = 140;
     const Character& enemy = *at;
     const FallConstants& constants = *fall_constants;
     const bool has_ended = any_half_ended(enemy);
@@ -148,13 +152,13 @@ void character_state_fall_dead(Ptr<Character> at) {
         enemy.presence = u16(Body::gone);
         enemy.flags |= Character::in_the_air;
         begin_death(enemy);
-        request_animation(enemy, 2316);
+        request_animation(enemy, motions::loses_balance);
         enemy.phase = u8(loses_balance);
         break;
     case loses_balance: {
         if (!has_ended) return;
         const Point hip = *enemy.hip;
-        request_animation(enemy, falling);
+        request_animation(enemy, motions::falls);
         enemy.angles->x = 2.7925267f;
         enemy.step->y = first_fall_speed;
         *enemy.position = {hip.x, float(hip.y - constants.below_hip), hip.z};
@@ -163,7 +167,7 @@ void character_state_fall_dead(Ptr<Character> at) {
     }
     case falls: {
         if (has_ended) {
-            request_animation(enemy, falling);
+            request_animation(enemy, motions::falls);
             *enemy.position = Point(*enemy.hip);
         }
         enemy.step->y -= constants.gravity.value();
@@ -171,7 +175,7 @@ void character_state_fall_dead(Ptr<Character> at) {
         if (enemy.angles->x < constants.farthest_turn) enemy.angles->x += constants.turn_step.value();
         const float ground = ground_below(enemy);
         if (!(ground + 120.0f > enemy.position->y)) return;
-        request_animation(enemy, impact);
+        request_animation(enemy, motions::hits_ground);
         enemy.angles->x = 0.0f;
         enemy.phase = u8(lies);
         enemy.flags |= Character::blends_from_pose;
@@ -184,11 +188,12 @@ void character_state_fall_dead(Ptr<Character> at) {
 }
 
 void dying_handler(Ptr<Character> at) {
+    enum Phase : u8 { starts, blinks, drops_item };
     constexpr u32 blinking_frames = 20;
     constexpr u8 is_called_again = 0x20; // of the traits
     const Character& enemy = *at;
     switch (enemy.phase) {
-    case 0:
+    case starts:
         enemy.presence = u16(Body::dying);
         enemy.state_frames = 0u;
         enemy.health = s8(0);
@@ -196,15 +201,15 @@ void dying_handler(Ptr<Character> at) {
         ++stage_progress->kills;
         if (!(enemy.traits & is_called_again)) enemy_store(at, enemy.saved_index);
         event_trigger(EventTrigger::enemy_died, enemy.call_class);
-        enemy.phase = u8(1);
+        enemy.phase = u8(blinks);
         break;
-    case 1:
+    case blinks:
         ++enemy.state_frames;
         if (enemy.state_frames & 2) enemy.flags.clear(Character::out_of_view);
         else enemy.flags |= Character::out_of_view;
-        if (enemy.state_frames == blinking_frames) enemy.phase = u8(2);
+        if (enemy.state_frames == blinking_frames) enemy.phase = u8(drops_item);
         break;
-    case 2:
+    case drops_item:
         if (enemy.item != CharacterPlacement::no_item) {
             const Point foot = *enemy.position;
             const Local<Vector> place;
@@ -216,36 +221,43 @@ void dying_handler(Ptr<Character> at) {
 }
 
 void removal_handler(Ptr<Character> enemy) {
-    if (enemy->phase != 0) return character_despawn(enemy);
+    enum Phase : u8 { starts, leaves = 2 };
+    if (enemy->phase != starts) return character_despawn(enemy);
     enemy->flags |= Character::leaves;
-    enemy->phase = u8(2);
+    enemy->phase = u8(leaves);
 }
 
 // --- down a ledge ----------------------------------------------------------------------------------------------------
 
-static void let_himself_down(const Character& enemy, s16 begins, s16 hangs) {
-    if (enemy.phase == 0) {
+static void let_himself_down(const Character& enemy, s16 climbing_over, s16 dropping) {
+    enum Phase : u8 { starts, climbs_over = 2 };
+    if (enemy.phase == starts) {
         enemy.presence = u16(Body::gone);
         enemy.flags |= Character::in_the_air;
-        request_animation(enemy, begins);
-        enemy.phase = u8(2);
+        request_animation(enemy, climbing_over);
+        enemy.phase = u8(climbs_over);
     } else if (any_half_ended(enemy)) {
-        request_animation(enemy, hangs);
+        request_animation(enemy, dropping);
         enter(enemy, EnemyState::comes_down_ledge);
     }
 }
-void character_state_down_to_38(Ptr<Character> enemy) { let_himself_down(*enemy, 2378, 2379); }
-void character_state_down_to_38_b(Ptr<Character> enemy) { let_himself_down(*enemy, 1104, 1106); }
+void character_state_down_to_38(Ptr<Character> enemy) {
+    let_himself_down(*enemy, motions::lets_himself_down_too, motions::drops_too);
+}
+void character_state_down_to_38_b(Ptr<Character> enemy) {
+    let_himself_down(*enemy, motions::lets_himself_down, motions::drops);
+}
 
 void character_state_drop_to_floor(Ptr<Character> at) {
+    enum Phase : u8 { starts, drops, lands };
     const Character& enemy = *at;
     switch (enemy.phase) {
-    case 0:
+    case starts:
         route_lookup(at);
         enemy.step->y = first_fall_speed;
-        enemy.phase = u8(1);
+        enemy.phase = u8(drops);
         break;
-    case 1: {
+    case drops: {
         const float ground = ground_below(enemy);
         enemy.presence = u16(Body::gone);
         enemy.flags |= Character::in_the_air;
@@ -257,11 +269,12 @@ void character_state_drop_to_floor(Ptr<Character> at) {
         enemy.position->y = ground;
         enemy.presence = u16(Body::normal);
         enemy.flags.clear(Character::keeps_motion | Character::in_the_air);
-        request_animation(enemy, s16(enemy.old_state == EnemyState::starts_down_ledge ? 2380 : 1107));
-        enemy.phase = u8(2);
+        request_animation(enemy,
+                          enemy.old_state == EnemyState::starts_down_ledge ? motions::lands_too : motions::lands);
+        enemy.phase = u8(lands);
         break;
     }
-    case 2:
+    case lands:
         if (any_half_ended(enemy)) enter(enemy, EnemyState::stands);
     }
 }

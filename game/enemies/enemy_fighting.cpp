@@ -80,7 +80,7 @@ void look_round_handler(Ptr<Character> at) {
         break;
     case raises_weapon: {
         if (--enemy.shots_left != 0) return;
-        request_animation(enemy, EnemyMotion{2326, 1259, 1812, 2109});
+        request_animation(enemy, motions::turns_to_target);
         const Point player = *player_of_enemies().position;
         if (aims_at_route) aim_at_point(at, enemy.goal->x, enemy.goal->z);
         else aim_at_point(at, player.x, player.z);
@@ -138,18 +138,21 @@ void recoil(const Character& enemy) {
     else enemy.aim_yaw += player_on_left ? turns.one_hand_left.value() : -turns.one_hand_right.value();
 }
 
+/// The phases of who fires at his route's first point.
+enum RouteShotPhase : u8 { turns_to_route, has_fired = 2 };
+
 /// What he does when his burst is over.
 void end_burst(const Character& enemy) {
     const bool has_rounds = enemy.hand_gun_rounds != 0;
     if (enemy.notices.has(Character::aims_at_route)) {
         enter(enemy, EnemyState::fires_at_route);
-        enemy.phase = u8(2);
+        enemy.phase = u8(has_fired);
         return;
     }
     if (enemy.notices.has(Character::will_fire_burst)) {
         constexpr u8 bursts = 3;
         if (++enemy.burst_count < bursts && has_rounds) {
-            request_animation(enemy, s16(enemy.style ? 2105 : 1111));
+            request_animation(enemy, motions::waits_behind_wall);
             enter(enemy, EnemyState::waits_behind_cover);
         } else {
             enter(enemy, EnemyState::waits_between_bursts);
@@ -157,10 +160,10 @@ void end_burst(const Character& enemy) {
         }
     } else {
         constexpr u8 bursts = 2;
-        constexpr EnemyMotion to_the_left{1148, 1278, 1624, 1643}, to_the_right{1152, 1282, 1628, 1647};
         if (enemy.flags.has(Character::ends_lean) && ++enemy.burst_count <= bursts && has_rounds) {
             enemy.aim_pitch_return = float(-(enemy.aim_pitch / enemy_recoil->pitch_return));
-            request_animation(enemy, enemy.flags.has(Character::to_the_left) ? to_the_left : to_the_right);
+            request_animation(enemy, enemy.flags.has(Character::to_the_left) ? motions::leans_back_to_left_wall
+                                                                             : motions::leans_back_to_right_wall);
             enter(enemy, EnemyState::returns_to_cover);
         } else {
             enter(enemy, EnemyState::waits_between_bursts);
@@ -241,10 +244,11 @@ void end_wait(const Character& enemy) {
 } // namespace
 
 void character_state_engage(Ptr<Character> at) {
+    enum Phase : u8 { starts, waits };
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
+    if (enemy.phase == starts) {
         if (enemy.notices.has(Character::will_fire_burst)) return enter(enemy, EnemyState::waits_behind_cover);
-        enemy.phase = u8(1);
+        enemy.phase = u8(waits);
         return;
     }
     if (ended(enemy) && enemy.shot_timer >= enemy.orders->interval) return end_wait(enemy);
@@ -265,17 +269,17 @@ void character_state_engage(Ptr<Character> at) {
 void character_enter_state_31(Ptr<Character> at) {
     const Character& enemy = *at;
     enemy.state = s16(EnemyState::turns_back);
-    enemy.phase = u8(3);
+    enemy.phase = u8(WalkPhase::first_step);
     enemy.turn_frames = u8(0);
     const float x = enemy.aim_screen_x;
-    const bool to_the_left = x < 0 ? x >= side_step_bounds[0] : x > side_step_bounds[1];
-    request_animation(enemy, s16(to_the_left ? (enemy.style ? 2195 : 1254) : enemy.style ? 2196 : 1255));
+    const bool to_the_left = x < 0 ? x >= side_step_bounds[0] : x > side_step_bounds[1]; // in the picture
+    request_animation(enemy, to_the_left ? motions::steps_aside_right : motions::steps_aside_left);
 }
 
 namespace {
 
 void begin_turn_back(const Character& enemy) {
-    constexpr EnemyMotion left{1138, 1268, 2124, 2208}, right{1137, 1267, 2123, 2207};
+    constexpr CharacterMotion left{{1138, 1268}, {2124, 2208}}, right{{1137, 1267}, {2123, 2207}};
     const TurnBackConstants& turns = *turn_back_constants;
     const float turn = turn_to_face(enemy, *player_of_enemies().position);
     constexpr u8 frames = 16;
@@ -298,22 +302,21 @@ void begin_turn_back(const Character& enemy) {
 } // namespace
 
 void character_state_turn_to_player(Ptr<Character> at) {
-    enum Phase : u8 { starts, walks = 1, turns = 2, first_step = 3 };
     const Character& enemy = *at;
     switch (enemy.phase) {
-    case starts:
+    case WalkPhase::starts:
         character_turn_sideways(at);
-        enemy.phase = u8(first_step);
+        enemy.phase = u8(WalkPhase::first_step);
         break;
-    case first_step: return turn_in_place_phase(at);
-    case walks:
+    case WalkPhase::first_step: return turn_in_place_phase(at);
+    case WalkPhase::walks:
         enemy.old_heading = enemy.heading.value();
         character_select_animation(at);
         if (!enemy.flags.has(Character::ended | Character::touches_wall)) return;
         begin_turn_back(enemy);
-        enemy.phase = u8(turns);
+        enemy.phase = u8(WalkPhase::last_step);
         break;
-    case turns:
+    case WalkPhase::last_step:
         if (!turn_step(at)) return;
         stand(enemy);
         if (enemy.turn > 0) enemy.heading += turn_back_constants->end_left.value();
@@ -325,20 +328,21 @@ void character_state_turn_to_player(Ptr<Character> at) {
 
 // --- cover -----------------------------------------------------------------------------------------------------------
 
-constexpr EnemyMotion stands_in_cover{1110, 1258, 2104, 2199};
+constexpr CharacterMotion stands_in_cover{{1110, 1258}, {2104, 2199}};
+enum CoverPhase : u8 { goes_into_cover, is_in_cover = 2 };
 
 void character_state_turn_back(Ptr<Character> at) {
     const Character& enemy = *at;
-    if (enemy.phase == 2) {
+    if (enemy.phase == is_in_cover) {
         if (ended(enemy)) enter(enemy, EnemyState::aims_from_cover);
         return;
     }
-    if (enemy.phase != 0) return;
+    if (enemy.phase != goes_into_cover) return;
     if (!ended(enemy)) {
         enemy.heading += enemy.slide_turn.value();
         return;
     }
-    enemy.phase = u8(2);
+    enemy.phase = u8(is_in_cover);
     enemy.flags.clear(Character::keeps_motion);
     enemy.flags |= Character::skips_blend;
     enemy.slide_turn = 0.0f;
@@ -351,9 +355,9 @@ void character_state_turn_back(Ptr<Character> at) {
 void character_state_turn_back_b(Ptr<Character> at) {
     const Character& enemy = *at;
     if (!ended(enemy)) return;
-    if (enemy.phase != 0) return enter(enemy, EnemyState::aims_from_cover);
+    if (enemy.phase != goes_into_cover) return enter(enemy, EnemyState::aims_from_cover);
     enemy.flags |= Character::skips_blend;
-    enemy.phase = u8(2);
+    enemy.phase = u8(is_in_cover);
     request_animation(enemy, stands_in_cover);
     if (enemy.heading >= 0) enemy.heading -= turns_into_cover[0].value();
     else enemy.heading += turns_into_cover[1].value();
@@ -381,23 +385,23 @@ static void step_aim_from_cover(const Character& enemy) {
 }
 
 void character_state_aim_at_target(Ptr<Character> at) {
-    constexpr EnemyMotion aims{1151, 1281, 1627, 1646}, has_aimed{1150, 1280, 1626, 1645};
-    constexpr s16 from_left = 4; // the same on the other side is so many numbers before it
+    enum Phase : u8 { starts, leans_out, aims };
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
-        request_animation(enemy, s16(aims.of(enemy) - (enemy.flags.has(Character::to_the_left) ? from_left : 0)));
+    if (enemy.phase == starts) {
+        request_animation(enemy, enemy.flags.has(Character::to_the_left) ? motions::leans_out_from_left_wall
+                                                                         : motions::leans_out_from_right_wall);
         character_start_aim_at_player(at);
-        enemy.phase = u8(1);
+        enemy.phase = u8(leans_out);
         return;
     }
     if (!ended(enemy)) {
-        if (enemy.phase == 1) step_aim_from_cover(enemy);
+        if (enemy.phase == leans_out) step_aim_from_cover(enemy);
         return;
     }
-    if (enemy.phase != 1) return enter(enemy, EnemyState::turns_to_target);
+    if (enemy.phase != leans_out) return enter(enemy, EnemyState::turns_to_target);
     const double half_turn = cover_aim_constants->half_turn;
-    enemy.phase = u8(2);
-    request_animation(enemy, has_aimed);
+    enemy.phase = u8(aims);
+    request_animation(enemy, motions::aims_past_wall);
     enemy.heading = float(enemy.heading >= half_turn ? enemy.heading - half_turn : enemy.heading + half_turn);
     enemy.aim_pitch = -enemy.aim_pitch;
 }
@@ -426,22 +430,25 @@ void character_state_hold_and_retarget(Ptr<Character> at) {
 
 namespace {
 
+enum StrikePhase : u8 { draws_back, strikes, has_struck };
+
 bool has_pole(const Character& enemy) { return enemy.traits & CharacterPlacement::carries_pole; }
 
 void begin_strike(const Character& enemy) {
     constexpr u8 pole = 18;
-    s16 motion = s16(enemy.style == 0 ? 1097 : frame_counter & 1 ? 2097 : 2095);
+    const bool otherwise = enemy.style != 0 && frame_counter & 1;
+    s16 motion = (otherwise ? motions::strikes_from_behind : motions::strikes).by_style(enemy);
     if (has_pole(enemy)) {
         enemy.second_weapon = pole;
         second_weapon_spawn(enemy.slot);
-        motion = s16(enemy.style ? 2387 : 2354);
+        motion = motions::strikes_with_pole.by_style(enemy);
     }
     request_animation(enemy, motion);
     enemy.turn_frames = u8(10);
     enemy.turn_step = float(enemy.player_bearing / strike_turn_frames);
     aim_return_start(enemy, strike_aim_return);
     enemy.flags.clear(Character::crouches);
-    enemy.phase = u8(1);
+    enemy.phase = u8(strikes);
 }
 
 bool strike_lands(const Character& enemy) {
@@ -459,8 +466,8 @@ bool strike_lands(const Character& enemy) {
 
 void attack_handler(Ptr<Character> at) {
     const Character& enemy = *at;
-    if (enemy.phase == 0) return begin_strike(enemy);
-    if (enemy.phase == 2) return enter(enemy, EnemyState::turns_to_target);
+    if (enemy.phase == draws_back) return begin_strike(enemy);
+    if (enemy.phase == has_struck) return enter(enemy, EnemyState::turns_to_target);
     if (enemy.turn_frames != 0) {
         enemy.turn_step = turn_to_face(enemy, *player_of_enemies().position) / float(enemy.turn_frames);
         turn_step(at);
@@ -471,14 +478,14 @@ void attack_handler(Ptr<Character> at) {
         const bool is_hard = stage_progress->difficulty == hard;
         character_receive_hit(at, player_records[0], is_hard ? damage + damage / 2 : damage);
     }
-    if (any_half_ended(enemy)) enemy.phase = u8(2);
+    if (any_half_ended(enemy)) enemy.phase = u8(has_struck);
 }
 
 void character_state_stand_and_fire(Ptr<Character> at) {
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
-        request_animation(enemy, 2363);
-        enemy.phase = u8(1);
+    if (enemy.phase == KneelPhase::kneels_down) {
+        request_animation(enemy, motions::kneels_down);
+        enemy.phase = u8(KneelPhase::fires);
         enemy.shot_timer = enemy.burst_shots = u8(0);
         enemy.flags.clear(Character::fires);
         enemy.notices |= Character::kneels;
@@ -502,7 +509,7 @@ void character_state_stand_and_fire(Ptr<Character> at) {
 
 void character_state_target_route_point(Ptr<Character> at) {
     const Character& enemy = *at;
-    if (enemy.phase == 0) {
+    if (enemy.phase == turns_to_route) {
         if (!route_lookup(at)) return;
         const RoutePoint& point = route_points[u32(enemy.route_start)];
         *enemy.aim_target = Point{float(point.x), float(point.y), float(point.z)};

@@ -37,6 +37,9 @@ void attack_handler(Ptr<Character> enemy); // strikes
 GUEST_ROUTINE(0x8002DBBC, attack_handler);
 void character_state_stand_and_fire(Ptr<Character> enemy); // kneels and fires
 GUEST_ROUTINE(0x8003326C, character_state_stand_and_fire);
+struct KneelPhase { // who has recovered still kneels, and fires at once
+    enum Number : u8 { kneels_down = 0, fires = 1 };
+};
 void character_state_target_route_point(Ptr<Character> enemy); // fires at his route's first point
 GUEST_ROUTINE(0x80033540, character_state_target_route_point);
 

@@ -47,7 +47,7 @@ Hit hit_of(const Character& enemy, s32 damage) {
 }
 
 s16 motion_of_hit(const Character& enemy, s32 zone) {
-    if (zone == from_behind) return EnemyMotion{1070, 1239, 2077, 2185}.of(enemy);
+    if (zone == from_behind) return motions::is_knocked_down.by_style(enemy);
     const u32 stance = (enemy.style ? 2u : 0u) + enemy.flags.has(Character::crouches);
     return (enemy.health > 0 ? staggering[stance] : falling[stance]).by_part[zone];
 }
@@ -87,8 +87,8 @@ bool ai_character_take_hit(Ptr<Character> at, s32 blow) {
     else face_shot(enemy);
     constexpr u8 falls_otherwise = 0x40; // of the traits
     s16 motion = motion_of_hit(enemy, hit.zone);
-    if (!lives && enemy.traits & falls_otherwise) motion = 1081;
-    if (enemy.notices.has(Character::kneels)) motion = 2361;
+    if (!lives && enemy.traits & falls_otherwise) motion = motions::dies_otherwise;
+    if (enemy.notices.has(Character::kneels)) motion = motions::staggers_on_knee;
     request_animation(enemy, motion);
     character_stop_action(at);
     aim_return_start(enemy, enemy_hit_constants->aim_return);

@@ -52,10 +52,6 @@ void character_heading_to_target(Ptr<Character> at) {
 }
 
 void character_select_move_animation(Ptr<Character> at) {
-    // Each walking, then running.
-    constexpr EnemyMotion ahead[]{{2338, 1322, 1824, 2226}, {1131, 1261, 2120, 2202}},
-        far_left[]{{2335, 1299, 1821, 2215}, {1179, 1316, 2138, 2223}},
-        far_right[]{{2331, 1291, 1817, 2211}, {1171, 1308, 2134, 2219}};
     enum Gait : u8 { goes_left = 0, goes_far_left = 2, goes_right = 5, goes_far_right = 7 };
 
     const Character& enemy = *at;
@@ -70,12 +66,13 @@ void character_select_move_animation(Ptr<Character> at) {
         enemy.gait = u8(to_the_left ? goes_left : goes_right);
         enemy.flags.clear(Character::other_foot);
         timed_turn_start(enemy, turn, frames);
-        return request_animation(enemy, ahead[runs]);
+        return request_animation(enemy, runs ? motions::runs_ahead : motions::walks_ahead);
     }
     enemy.gait = u8(to_the_left ? goes_far_left : goes_far_right);
     enemy.flags |= Character::other_foot;
     timed_turn_start(enemy, float(to_the_left ? turn - turns.own_left : turn + turns.own_right), frames);
-    request_animation(enemy, (to_the_left ? far_left : far_right)[runs]);
+    if (to_the_left) request_animation(enemy, runs ? motions::runs_far_left : motions::walks_far_left);
+    else request_animation(enemy, runs ? motions::runs_far_right : motions::walks_far_right);
 }
 
 void character_turn_sideways(Ptr<Character> at) {
@@ -103,7 +100,7 @@ void turn_in_place_phase(Ptr<Character> at) {
     turn_step(at);
     if (!enemy.flags.has(Character::ended)) return;
     constexpr u8 far_left = 2, far_right = 7;
-    enemy.phase = u8(1);
+    enemy.phase = u8(WalkPhase::walks);
     if (enemy.gait == far_left) enemy.heading += large_step_turns[0].value();
     else if (enemy.gait == far_right) enemy.heading -= large_step_turns[1].value();
     enemy.flags ^= Character::other_foot;

@@ -49,7 +49,11 @@ GUEST_ROUTINE(0x800CAB80, character_turn_sideways);
 /// A frame of a timed turn. True when it was over before.
 bool turn_step(Ptr<Character> enemy);
 GUEST_ROUTINE(0x8002D2D0, turn_step);
-/// A frame of a first step; phase 1 follows it.
+/// The phases of states in which he walks.
+struct WalkPhase {
+    enum Number : u8 { starts = 0, walks = 1, last_step = 2, first_step = 3 };
+};
+/// A frame of his first step; then he walks.
 void turn_in_place_phase(Ptr<Character> enemy);
 GUEST_ROUTINE(0x8002D308, turn_in_place_phase);
 /// Takes off what an animation has turned him.

@@ -11,6 +11,7 @@
 #include "game/effects/cloth.hpp"
 #include "game/effects/lamps.hpp"
 #include "game/enemies/enemy_animations.hpp"
+#include "game/enemies/enemy_duties.hpp"
 #include "game/enemies/enemy_fighting.hpp"
 #include "game/enemies/enemy_hits.hpp"
 #include "game/enemies/enemy_keeper.hpp"
@@ -235,11 +236,10 @@ void look_at_player(const Character& enemy) {
 /// Whoever stands about where nobody sees him needs no new pose.
 bool keeps_pose(const Character& enemy) {
     constexpr u16 is_watched = 0x10; // of the options
-    const s16 animation = enemy.requested_upper_animation;
-    return enemy.state == EnemyState::looks_about && enemy.phase == 1 &&
+    return enemy.state == EnemyState::looks_about && enemy.phase == LookPhase::looks &&
            !enemy.notices.has(Character::seen_by_any_view) && !enemy.orders->options.has(is_watched) &&
            player_of_enemies().state != PlayerState::mans_gun &&
-           (animation == 2341 || animation == 1338 || animation == 1827 || animation == 2242);
+           motions::stands_at_ease.has(enemy.requested_upper_animation);
 }
 
 void take_pose(const Character& enemy) {

@@ -147,7 +147,6 @@ bool finds_cover(const Character& enemy) {
 
 /// Turns his back to the wall.
 void take_cover(const Character& enemy, float bearing) {
-    constexpr EnemyMotion wall_on_left{1109, 1257, 2103, 2198}, wall_on_right{1108, 1256, 2102, 2197};
     const CoverConstants& cover = *cover_constants;
     const Point left = place_around(*enemy.hip, enemy.slide_heading, {float(cover.side_probe), 0, 0});
     const bool is_on_left = !can_see(enemy, *enemy.hip, left);
@@ -158,7 +157,7 @@ void take_cover(const Character& enemy, float bearing) {
     enemy.flags |= Character::keeps_motion;
     if (is_on_left) enemy.flags |= Character::to_the_left;
     else enemy.flags.clear(Character::to_the_left);
-    request_animation(enemy, is_on_left ? wall_on_left : wall_on_right);
+    request_animation(enemy, is_on_left ? motions::turns_to_left_wall : motions::turns_to_right_wall);
     enemy.slide_turn = float((is_on_left ? bearing - cover.left_turn : cover.right_turn + bearing) / cover.turn_frames);
 }
 

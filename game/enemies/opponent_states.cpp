@@ -1,7 +1,8 @@
 #include "game/enemies/opponent_states.hpp"
 
+#include "game/characters/damage.hpp"
 #include "game/characters/hit_reactions.hpp"
-#include "game/characters/stances.hpp"
+#include "game/characters/motions.hpp"
 #include "game/characters/strips.hpp"
 #include "game/characters/wall_beside.hpp"
 #include "game/enemies/opponent_attacks.hpp"
@@ -28,9 +29,9 @@ const OpponentMind& mind() { return *opponent_mind; }
 const OpponentMemory& memory() { return *opponent_memory; }
 
 bool player_lies() {
-    const s16 motion = the_player().animation;
-    return the_player().state == PlayerState::lies &&
-           (motion == 1070 || motion == 1239 || motion == 2077 || motion == 2185);
+    const CharacterMotion& falls = motions::is_knocked_down;
+    const s16 animation = the_player().animation; // who falls with a launcher doesn't count
+    return the_player().state == PlayerState::lies && falls.has(animation) && !falls.launcher.has(animation);
 }
 
 /// The next step is the other foot's.
@@ -196,7 +197,7 @@ void strike_player(const Character& opponent) {
     const Character& player = the_player();
     const Ptr<Character> at = pointer_to(player);
     player.state = s16(PlayerState::is_struck);
-    player.phase = u8(0);
+    player.phase = u8(struck_by_opponent);
     aim_return_start(player, strike.frame);
 
     matrix_start();
@@ -215,8 +216,7 @@ void strike_player(const Character& opponent) {
     const Point place = *player.position;
     sound_play(channel, has_heavy_hand ? blow : kick, 127, position_to_sound_pan(place.x, place.z),
                sound_get_acoustics_reverb());
-    const bool has_low_voice = player.kind == 35 || player.kind == 47 || player.kind == 57;
-    sound_kind_request(has_low_voice ? first_players_low_cry : cry, place.x, place.z, 0);
+    sound_kind_request(has_low_voice(player) ? first_players_low_cry : cry, place.x, place.z, 0);
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "game/player/action_button.hpp"
 
-#include "game/characters/stances.hpp"
+#include "game/characters/motions.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
@@ -137,7 +137,7 @@ bool use_thing(const Character& player) {
     case Use::a_switch:
     case Use::second_switch:
         player.state = s16(PlayerState::uses_thing);
-        player.phase = u8(use.kind);
+        player.phase = u8(use.kind == Use::a_switch ? to_switch : to_second_switch);
         z = points.at_switch;
         break;
     case Use::way_out:
@@ -368,7 +368,7 @@ void character_state_throw(Ptr<Character> at) {
     const Character& player = *at;
     if (player.phase == MovePhase::turns) {
         if (!player.flags.has(Character::ended)) return;
-        request_animation(player, weapon_class_of(player) == Weapon::launcher_class ? s16(1745) : s16(1218));
+        request_animation(player, motions::throws.by_weapon(player));
         player.phase = u8(MovePhase::starts);
     } else if (has_ended(player)) {
         constexpr u16 thrown = 95;

@@ -1,6 +1,6 @@
 #include "game/player/approaches.hpp"
 
-#include "game/characters/stances.hpp"
+#include "game/characters/motions.hpp"
 #include "game/events/triggers.hpp"
 #include "game/game_state.hpp"
 #include "game/menus/pause_screen.hpp"
@@ -45,12 +45,6 @@ void stand(const Character& player) {
 }
 void widen_box(const Character& player) { *player.size = {45, 178, 45}; }
 
-/// By weapon class: with one hand, with a launcher, and otherwise.
-s16 by_weapon(const Character& player, s16 one_hand, s16 launcher, s16 otherwise) {
-    const Weapon::Class weapon = weapon_class_of(player);
-    return weapon == Weapon::one_hand ? one_hand : weapon == Weapon::launcher_class ? launcher : otherwise;
-}
-
 /// He walks, and then does what he came for. True when that has ended.
 bool approach(const Character& player, double arrival, s16 action) {
     const s16 animation = player.upper_animation;
@@ -72,7 +66,14 @@ bool approach(const Character& player, double arrival, s16 action) {
 
 namespace {
 
-enum Way : s16 { pushes = 2112, pulls = 2111, pushes_both = 1121, slides = 2115, slides_large = 1122, walks = 0 };
+enum Way : s16 {
+    pushes = motions::pushes_door,
+    pulls = motions::pulls_door,
+    pushes_both = motions::pushes_both_leaves,
+    slides = motions::slides_door,
+    slides_large = motions::slides_large_door,
+    walks = 0,
+};
 constexpr s16 ways[]{pushes, pulls, pushes_both, slides, slides_large, walks}; // as their frames stand in the data
 
 Way way_through(const Zone& zone) {
@@ -125,9 +126,8 @@ void go_through(const Character& player, const Zone& zone) {
 
     if (!has_ended(player)) return;
     player.phase = u8(comes_out);
-    constexpr s16 after_pushing = 2087, after_pulling = 2085;
-    if (way == pushes && !leaves) request_animation(player, after_pushing);
-    else if (way == pulls && !leaves) request_animation(player, after_pulling);
+    if (way == pushes && !leaves) request_animation(player, motions::has_pushed_door);
+    else if (way == pulls && !leaves) request_animation(player, motions::has_pulled_door);
     else if (way == walks) {
         player.flags |= Character::other_foot;
         request_animation(player, stance_idle_animation(pointer_to(player)));
@@ -152,8 +152,7 @@ void passage_state_handler(Ptr<Character> at) {
 }
 
 void character_state_zone_object_use(Ptr<Character> at) {
-    enum Phase : u8 { in_play = 0, is_in = 1, comes_in = 3 };
-    enum Animation : s16 { pulled = 2086, pushed = 2088 };
+    constexpr s16 pulled = motions::comes_in_pulling, pushed = motions::comes_in_pushing;
     const Character& player = *at;
     const Zone& zone = stage_zones[u32(player.zone)];
     const Ptr<Door> door = zone.flags.has(Zone::door) && zone.object ? zone.object->record.as<Door>() : null;
@@ -164,17 +163,17 @@ void character_state_zone_object_use(Ptr<Character> at) {
                              : player.animation == pushed ? frames.pushed
                                                           : frames.otherwise;
         if (!door || door->state == Door::shut) {
-            player.phase = u8(is_in);
+            player.phase = u8(has_come_in);
         } else if (player.frame == heard) {
             tell_door(player, zone, Door::close);
-            if (swings) player.phase = u8(is_in);
+            if (swings) player.phase = u8(has_come_in);
         } else if (!swings && has_ended(player)) {
-            player.phase = u8(is_in);
-            request_animation(player, by_weapon(player, 1197, 1736, 2149));
+            player.phase = u8(has_come_in);
+            request_animation(player, motions::stops_behind_door.by_weapon(player));
             return;
         }
     }
-    if (!has_ended(player) || player.phase != is_in) return;
+    if (!has_ended(player) || player.phase != has_come_in) return;
     stand(player);
     player.presence = u16(Body::normal);
     player.phase = u8(in_play);
@@ -185,15 +184,15 @@ void character_state_zone_object_use(Ptr<Character> at) {
 
 void character_state_approach_flag(Ptr<Character> at) {
     const Character& player = *at;
-    if (!approach(player, arrival_at_switch, player.phase == 0 ? s16(1119) : by_weapon(player, 1217, 2168, 2168)))
-        return;
+    const s16 action = player.phase == to_switch ? motions::uses_switch : motions::uses_second_switch.by_weapon(player);
+    if (!approach(player, arrival_at_switch, action)) return;
     stand(player);
     object_was_used = s16(1);
 }
 
 void character_state_approach_exit(Ptr<Character> at) {
     const Character& player = *at;
-    const s16 action = by_weapon(player, 2170, 1746, 2170);
+    const s16 action = motions::leaves_by_tool.by_weapon(player);
     if (approach(player, arrival_at_way_out, action)) {
         start_screen_transition(PausePage::of_way_out, 0);
         stand(player);
@@ -212,7 +211,7 @@ void character_state_approach_passage(Ptr<Character> at) {
         if (player.upper_frame == script_hears_of_hole) object_was_used = s16(1);
         if (player.upper_frame == arrival_at_hole) *player.size = {0, 0, 0};
     }
-    const s16 action = comes_out ? by_weapon(player, 1211, 2162, 2162) : by_weapon(player, 1210, 2161, 2161);
+    const s16 action = (comes_out ? motions::crawls_out : motions::crawls_in).by_weapon(player);
     if (!approach(player, arrival_at_hole, action)) return;
     if (comes_out) player.heading -= way_out_of_hole.value();
     player.countdown = u8(20);
@@ -230,7 +229,7 @@ void character_state_hidden(Ptr<Character> at) {
         player.flags.clear(Character::hidden);
         *player.size = {0, 0, 0};
         arrive(player);
-        player.phase = u8(0);
+        player.phase = u8(is_at_it);
         player.presence = u16(Body::hit);
     } else if (!pad_input[number].held.has(pad_r) && input_pressed[number].has(button_assignments[number].action)) {
         player.presence = u16(Body::normal);
@@ -254,10 +253,10 @@ void character_state_heal(Ptr<Character> at) {
     constexpr u32 reaches_up = 0x00000010; // among a player's intents
     const Character& player = *at;
     const bool stoops = player.upper_animation == crouching->of_weapon(player);
-    const s16 action = stoops                           ? by_weapon(player, 1260, 1772, 1260)
-                       : player.intents.has(reaches_up) ? by_weapon(player, 1125, 1701, 1125)
-                                                        : by_weapon(player, 1123, 1699, 1123);
-    if (!approach(player, arrival_at_item, action)) return;
+    const CharacterMotion& action = stoops                           ? motions::takes_item_from_floor
+                                    : player.intents.has(reaches_up) ? motions::takes_item_from_above
+                                                                     : motions::takes_item;
+    if (!approach(player, arrival_at_item, action.by_weapon(player))) return;
     if (player.phase == takes_remedy) heal(player);
     player.phase = u8(MovePhase::starts);
     player.state = s16(PlayerState::ends_reaction);

@@ -25,8 +25,12 @@ void character_state_hidden(Ptr<Character> player); // he mans a gun, and isn't 
 GUEST_ROUTINE(0x800631DC, character_state_hidden);
 
 enum PassagePhase : u8 { walks_to_door = 5, goes_through = 6, comes_out = 7 };
+enum EntryPhase : u8 { in_play = 0, has_come_in = 1, comes_in = 3 };
 enum ApproachPhase : u8 {
-    mans_it = 3,    // a gun
+    to_switch = 0,
+    to_second_switch = 4,
+    mans_it = 3, // a gun
+    is_at_it = 0,
     crawls_in = 11, // a hole
     crawls_out = 12,
     takes_remedy = 13,

@@ -1,7 +1,7 @@
 #include "game/player/blows.hpp"
 
 #include "game/characters/damage.hpp"
-#include "game/characters/stances.hpp"
+#include "game/characters/motions.hpp"
 #include "game/enemies/enemy_states.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
@@ -42,14 +42,7 @@ struct Shot {
     u16 rumble = 5;
 };
 
-Shot knock_down(const Character& player) {
-    const Weapon::Class weapon = weapon_class_of(player);
-    const bool crouches = player.flags.has(Character::crouches);
-    const s16 animation = weapon == Weapon::one_hand         ? (crouches ? 1239 : 1070)
-                          : weapon == Weapon::launcher_class ? (crouches ? 1763 : 1676)
-                                                             : (crouches ? 2185 : 2077);
-    return {animation, 3, 20, 10};
-}
+Shot knock_down(const Character& player) { return {motions::is_knocked_down.by_weapon(player), 3, 20, 10}; }
 
 /// By the part that was hit.
 Shot stagger(const Character& player) {
@@ -75,10 +68,11 @@ Shot stagger(const Character& player) {
     }
 
     const Weapon::Class weapon = weapon_class_of(player);
-    const bool crouches = player.flags.has(Character::crouches), one_hand = weapon == Weapon::one_hand;
     if (player.hit_count >= 3) {
-        shot.animation = one_hand ? (crouches ? 1243 : 1074) : (crouches ? 2189 : 2080);
+        const CharacterMotion& staggers = motions::staggers;
+        shot.animation = (weapon == Weapon::one_hand ? staggers.one_hand : staggers.both_hands).of(player);
     } else {
+        const bool crouches = player.flags.has(Character::crouches);
         shot.animation = staggering[2 * grip_of(weapon) + crouches].by_part[shot.animation];
     }
     return shot;
@@ -94,7 +88,7 @@ void take_shot(const Character& player, const Shot& shot) {
     const s32 damage = shot.weight * player.damage;
     if (player_mode_bits.has(one_player)) {
         take_health(player, damage);
-        if (player.health < 1) fall_dead(player, 1079);
+        if (player.health < 1) fall_dead(player, motions::dies_alone);
         return;
     }
     if (match_is_fought()) {
@@ -103,7 +97,7 @@ void take_shot(const Character& player, const Shot& shot) {
         give_points(player.shooter_number, (simple_weapon ? 2 : 1) * shot.points * damage);
     }
     if (player.health >= 1) return;
-    fall_dead(player, 1072);
+    fall_dead(player, motions::dies_in_match);
     if (damage > 0) count_death(player, player.shooter_number);
 }
 
@@ -198,7 +192,7 @@ void character_state_hit_reaction(Ptr<Character> at) {
         stagger_from_point(player);
     } else if (has_ended(player)) {
         const bool alone = player_mode_bits.has(one_player);
-        if (!alone && player.health < 1) return fall_dead(player, 1072);
+        if (!alone && player.health < 1) return fall_dead(player, motions::dies_in_match);
         player.state = s16(alone ? PlayerState::stands : PlayerState::ends_reaction);
         player.phase = u8(MovePhase::starts);
         character_anim_table_lookup(at);
@@ -212,14 +206,14 @@ void character_state_track2_cut(Ptr<Character> at) {
 }
 
 void character_state_turn_about(Ptr<Character> at) {
-    enum Animation : s16 { lying = 1071, turning = 1095, getting_up = 1096 };
+    constexpr s16 turning = motions::turns_about_on_floor;
     const Character& player = *at;
     if (!has_ended(player)) return;
-    if (player.animation != turning && player.animation != lying) return request_animation(player, turning);
+    if (player.animation != turning && player.animation != motions::lies) return request_animation(player, turning);
     if (player.animation == turning) player.heading += half_turn_on_floor.value();
     player.phase = u8(MovePhase::starts);
     player.state = s16(PlayerState::stands);
-    request_animation(player, getting_up);
+    request_animation(player, motions::gets_up);
 }
 
 // --- striking --------------------------------------------------------------------------------------------------------
@@ -237,9 +231,7 @@ void character_start_aim(Ptr<Character> at) {
     const bool is_noticed = target->notices.has(Character::sees_player) || !target->role.has(Character::enemy);
     player.state = s16(is_noticed ? PlayerState::strikes : PlayerState::strikes_from_behind);
     player.partner = target->index.value();
-    const Weapon::Class weapon = weapon_class_of(player);
-    const s16 strike = weapon == Weapon::one_hand ? 1097 : weapon == Weapon::launcher_class ? 1690 : 2095;
-    request_animation(player, is_noticed ? strike : weapon == Weapon::one_hand ? s16(1099) : s16(2097));
+    request_animation(player, (is_noticed ? motions::strikes : motions::strikes_from_behind).by_weapon(player));
 
     player.turn_frames = u8(6);
     player.turn_step = float(sighting_of(player, *target->position).bearing / constants.frames);

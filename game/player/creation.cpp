@@ -3,12 +3,14 @@
 #include "game/camera/camera.hpp"
 #include "game/characters/character_drawing.hpp"
 #include "game/characters/figures_in_memory.hpp"
+#include "game/characters/motions.hpp"
 #include "game/characters/pose_update.hpp"
 #include "game/characters/shadows.hpp"
 #include "game/characters/strips.hpp"
 #include "game/effects/cloth.hpp"
 #include "game/effects/lamps.hpp"
 #include "game/game_state.hpp"
+#include "game/player/approaches.hpp"
 #include "game/player/gait.hpp"
 #include "game/player/player_update.hpp"
 #include "game/player/reloading.hpp"
@@ -93,7 +95,7 @@ void begin_stage(const Character& player) {
 void come_in(const Character& player) {
     player_restore_carried_values(pointer_to(player));
     player.state = s16(PlayerState::comes_in);
-    player.phase = u8(3);
+    player.phase = u8(EntryPhase::comes_in);
     player.old_phase = u8(0);
     if (player.flags.has(Character::has_own_animations)) player.weapon = first_weapon(player);
 }
@@ -103,9 +105,8 @@ s16 take_entry_animation(const Character& player) {
     const s16 way = entry_animation;
     if (way == 0 || !stage_zones[u32(player.zone)].flags.has(Zone::door)) return 0;
     entry_animation = s16(0);
-    constexpr s16 first_swing = 2111, second_swing = 2112; // of a door that swings
-    if (way == first_swing) return 2086;
-    if (way == second_swing) return 2088;
+    if (way == motions::pulls_door) return motions::comes_in_pulling;
+    if (way == motions::pushes_door) return motions::comes_in_pushing;
     switch (weapon_class_of(player)) {
     case Weapon::one_hand: return door_animations->one_hand;
     case Weapon::launcher_class: return door_animations->launcher;

@@ -1,6 +1,7 @@
 #include "game/player/gait.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/characters/motions.hpp"
 #include "game/math/bearings.hpp"
 #include "game/system/pad_input.hpp"
 #include "game/world/character_kinds.hpp"
@@ -107,10 +108,11 @@ Gait gait_of(double turn, bool rolled) {
 /// On stairs he goes on with the steps that they have; slowly, and always so when he goes down.
 s16 first_step_on_stairs(const Character& player, bool to_the_left) {
     constexpr u8 down = 2;
-    const Weapon::Class weapon = weapon_class_of(player);
-    if (stick_of(player).length < gait_constants->quick_push_on_stairs || player.stairs == down)
-        return weapon == Weapon::one_hand ? 1185 : weapon == Weapon::launcher_class && to_the_left ? 1728 : 2141;
-    return weapon == Weapon::one_hand ? 1189 : weapon == Weapon::launcher_class ? 1731 : 2144;
+    const bool walks_on = stick_of(player).length < gait_constants->quick_push_on_stairs || player.stairs == down;
+    if (!walks_on) return motions::runs_on_stairs.by_weapon(player);
+    const CharacterMotion& walks = motions::walks_on_stairs;
+    const bool has_launcher = weapon_class_of(player) == Weapon::launcher_class;
+    return has_launcher && !to_the_left ? walks.both_hands.upright : walks.by_weapon(player);
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "game/camera/camera.hpp"
 #include "game/characters/figures_in_memory.hpp"
+#include "game/characters/motions.hpp"
 #include "game/characters/pose_update.hpp"
 #include "game/characters/skeleton.hpp"
 #include "game/characters/strips.hpp"
@@ -112,7 +113,7 @@ bool die(const Character& player) {
     if (!alone && player.state == PlayerState::is_dead) return false;
 
     if (alone) player_death_step(pointer_to(player));
-    else request_animation(player, 1072);
+    else request_animation(player, motions::dies_in_match);
     player.state = s16(PlayerState::is_dead);
     player.health = s8(0);
     player.dead_frames = 0.0f;

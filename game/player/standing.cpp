@@ -1,12 +1,11 @@
 #include "game/player/standing.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/characters/motions.hpp"
 #include "game/player/gait.hpp"
 #include "game/player/reloading.hpp"
 #include "game/player/walls.hpp"
 #include "game/system/pad_input.hpp"
-
-#include <algorithm>
 
 namespace game {
 
@@ -20,8 +19,7 @@ void step_counter_step(const Character& player) {
 namespace {
 
 void end_passage(const Character& player) {
-    constexpr s16 passages[]{2162, 1211, 2161, 1210}; // through a door
-    if (std::ranges::find(passages, player.animation.value()) != std::end(passages))
+    if (motions::crawls_in.has(player.animation) || motions::crawls_out.has(player.animation))
         request_animation(player, standing->of_weapon(player));
 }
 
@@ -71,12 +69,8 @@ void fidget(const Character& player) {
     else player.intents.clear(Character::may_fidget);
 
     const bool has_ended = player.flags.has(Character::ended) && player.flags.has(Character::upper_ended);
-    if (may && has_ended) {
-        constexpr s16 by_grip[]{1116, 2110, 1698};
-        request_animation(player, by_grip[grip_of(weapon_class_of(player))]);
-    } else if (did && !may) {
-        request_animation(player, standing->of_weapon(player));
-    }
+    if (may && has_ended) request_animation(player, motions::fidgets.by_weapon(player));
+    else if (did && !may) request_animation(player, standing->of_weapon(player));
 }
 
 } // namespace

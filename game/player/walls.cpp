@@ -1,6 +1,6 @@
 #include "game/player/walls.hpp"
 
-#include "game/characters/stances.hpp"
+#include "game/characters/motions.hpp"
 #include "game/characters/wall_beside.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
@@ -231,13 +231,12 @@ bool character_node_follow_step(Ptr<Character> at) {
 
 void character_state_drop_down(Ptr<Character> at) {
     enum Phase : u8 { turns = 1, climbs_over = 9, falls = 10 };
-    enum Animation : s16 { climbing_over = 1105, falling = 1106, landing = 1107 };
     const Character& player = *at;
     const DropConstants& constants = *drop_constants;
     if (player.phase == climbs_over) {
         if (!has_ended(player)) return;
         player.phase = u8(falls);
-        request_animation(player, falling);
+        request_animation(player, motions::drops);
         const Point hip = *player.hip;
         *player.position = {hip.x, float(hip.y - constants.frames_back * player.hip_motion->y), hip.z};
         player.step->y = float(player.hip_motion->y * constants.speed_share);
@@ -253,7 +252,7 @@ void character_state_drop_down(Ptr<Character> at) {
         }
         player.position->y = floor;
         player.presence = u16(Body::normal);
-        request_animation(player, landing);
+        request_animation(player, motions::lands);
         player.phase = u8(turns);
         player.state = s16(PlayerState::stands);
         player.flags.clear(Character::in_the_air);
@@ -262,7 +261,7 @@ void character_state_drop_down(Ptr<Character> at) {
         timed_turn_step(player);
         if (player.turn_frames != 0) return;
         player.phase = u8(climbs_over);
-        request_animation(player, climbing_over);
+        request_animation(player, motions::climbs_over_edge);
         player.presence = u16(Body::hit);
         player.flags |= Character::in_the_air;
     }

@@ -2,6 +2,7 @@
 
 #include "game/characters/figures_in_memory.hpp"
 #include "game/characters/model_data.hpp"
+#include "game/characters/motions.hpp"
 #include "game/characters/pose_update.hpp"
 #include "game/characters/skeleton.hpp"
 #include "game/characters/strips.hpp"
@@ -147,7 +148,6 @@ static bool turn_back_to_wall(Ptr<Character> at) {
     player.state = player.old_state = s16(PlayerState::turns_back_to_wall);
     player.phase = u8(MovePhase::starts);
     player.flags |= Character::keeps_motion | Character::at_wall;
-    constexpr s16 with_launcher = 1697;
     const float along = atan2_f32(wall.to.x - wall.from.x, wall.to.z - wall.from.z);
     const bool on_left = wall.bearing >= 0;
     if (on_left) {
@@ -162,7 +162,7 @@ static bool turn_back_to_wall(Ptr<Character> at) {
     }
     const u32 weapon = weapon_class_of(player);
     const s16 turn = on_left ? turns_from_left_wall[weapon].value() : turns_from_right_wall[weapon].value();
-    request_animation(player, player.weapon == Weapon::launcher ? with_launcher : turn);
+    request_animation(player, player.weapon == Weapon::launcher ? motions::turns_to_wall_with_launcher : turn);
     return true;
 }
 

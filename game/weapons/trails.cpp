@@ -1,5 +1,6 @@
 #include "game/weapons/trails.hpp"
 
+#include "game/characters/motions.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/weapons/missiles.hpp"
@@ -50,8 +51,7 @@ bool holds_wire(const Trail& trail, const Character& character) {
 }
 /// Whether the animation has come to the wire.
 bool wire_is_out(const Character& character, double from_frame) {
-    const s16 animation = character.upper_animation;
-    return (animation == 2170 || animation == 1746) && character.upper_frame >= from_frame;
+    return motions::leaves_by_tool.has(character.upper_animation) && character.upper_frame >= from_frame;
 }
 
 bool is_seen(const Trail& trail, const Character& character) {

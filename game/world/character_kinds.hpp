@@ -11,8 +11,9 @@ struct CharacterKind {
         brings_repeater = 28,    // among three or four players
         brings_scatter_gun = 29, // the same
         player = 34,             // who plays alone
-        armour = 41,             // 127 health, and no single hit kills it
-        first_opponent = 43,     // from here on kinds fight on their own, each by rules of its own
+        low_voiced = 35,
+        armour = 41,         // 127 health, and no single hit kills it
+        first_opponent = 43, // from here on kinds fight on their own, each by rules of its own
         cloaked_opponent = 44,
         humming_opponent = 46,
         wandering_opponent = 47, // between nine places
@@ -22,6 +23,7 @@ struct CharacterKind {
         burning_opponent = 51, // has tank and flame thrower
         routed_opponent = 52,
         last_opponent = 53,
+        low_voiced_too = 57,
         none = 255,
     };
 };

@@ -4,12 +4,15 @@
 #include "cartridge/maps/maps.hpp"
 #include "cartridge/microcodes.hpp"
 #include "game/camera/camera.hpp"
+#include "game/characters/damage.hpp"
+#include "game/characters/hit_reactions.hpp"
 #include "game/effects/sheets.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
 #include "game/props/flying_machine.hpp"
 #include "game/stage/ambience.hpp"
 #include "game/stage/stage_data.hpp"
+#include "game/world/character_kinds.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/map_tables.hpp"
 #include "game/world/place_sounds.hpp"
@@ -351,6 +354,27 @@ TEST_F(SoundsOfPlaces, AreChosenByWhatHappens) {
         }
         EXPECT_EQ(*sounds.begin(), c.first);
         EXPECT_EQ(*sounds.rbegin(), c.last);
+    }
+}
+
+TEST_F(SoundsOfPlaces, SomeKindsCryWithALowVoice) {
+    const struct {
+        u8 kind;
+        bool low_when_struck, low_when_hurt;
+    } cases[]{
+        {CharacterKind::player, false, false},           {CharacterKind::brings_repeater, true, false},
+        {CharacterKind::low_voiced, true, true},         {CharacterKind::low_voiced_too, true, true},
+        {CharacterKind::wandering_opponent, true, true},
+    };
+    const Character& player = *player_records[0];
+    const auto was_low = [] { return placed.back().sound >= 137 && placed.back().sound <= 138; };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(int(c.kind));
+        player.kind = c.kind;
+        cry_out(player);
+        EXPECT_EQ(was_low(), c.low_when_struck);
+        character_apply_damage(11, pointer_to(player), nobody);
+        EXPECT_EQ(was_low(), c.low_when_hurt);
     }
 }
 

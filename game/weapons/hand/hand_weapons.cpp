@@ -1,6 +1,7 @@
 #include "game/weapons/hand/hand_weapons.hpp"
 
 #include "game/characters/character_drawing.hpp"
+#include "game/characters/motions.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/graphics/lights.hpp"
@@ -55,8 +56,9 @@ bool follow_choice(Ptr<HandWeapon> weapon, u8 number) {
 bool has_let_go(const Character& holder) {
     const HandWeaponConstants& constants = *hand_weapon_constants;
     if (holder.state != PlayerState::leaves_by_tool) return false;
-    if (holder.upper_animation == 2170) return holder.upper_frame >= constants.let_go_frame;
-    return holder.upper_animation == 1746 && holder.upper_frame >= constants.other_let_go_frame;
+    const CharacterMotion& leaves = motions::leaves_by_tool;
+    if (leaves.launcher.has(holder.upper_animation)) return holder.upper_frame >= constants.other_let_go_frame;
+    return leaves.has(holder.upper_animation) && holder.upper_frame >= constants.let_go_frame;
 }
 
 void place_in_right_hand(const HandWeapon& weapon, const Character& holder) {
@@ -108,16 +110,15 @@ bool place_in_left_hand(const HandWeapon& weapon, const Character& holder) {
     const SecondWeaponConstants& constants = *second_weapon_constants;
     const HandPlace& grip = weapon_grips[weapon.weapon];
     const auto hold = [&](double depth) { matrix_move(float(grip.x), float(grip.y), depth); };
-    const auto has_ended = [&](s16 animation, s16 other) {
-        return holder.flags.has(Character::upper_ended) &&
-               (holder.upper_animation == animation || holder.upper_animation == other);
+    const auto has_ended = [&](const CharacterMotion& motion) {
+        return holder.flags.has(Character::upper_ended) && motion.has(holder.upper_animation);
     };
     matrix_copy(current_matrix, pointer_to(holder.bones[Bone::left_hand]));
     if (weapon.weapon == Weapon::pole) {
         hold(0);
         matrix_rotate_x(half_turn);
         matrix_rotate_x(-quarter_turn);
-        return !has_ended(2387, 2354);
+        return !has_ended(motions::strikes_with_pole);
     }
     if (weapon.weapon == Weapon::tool) {
         if (holder.state != PlayerState::leaves_by_tool) return false;
@@ -131,7 +132,7 @@ bool place_in_left_hand(const HandWeapon& weapon, const Character& holder) {
     matrix_rotate_x(float(weapon.part_angle + constants.turn));
     if (weapon.weapon == small_tool) matrix_scale(0.6f, 0.6f, 0.6f);
     if (weapon.weapon == long_tool) {
-        if (has_ended(2352, 1834)) return false;
+        if (has_ended(motions::uses_tool)) return false;
         matrix_scale(1.2f, 2, 1.2f);
     }
     return true;
