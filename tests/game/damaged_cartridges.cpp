@@ -3,7 +3,7 @@
 #include "cartridge/maps/maps.hpp"
 #include "game/world/map_tables.hpp"
 #include "guest/errors.hpp"
-#include "tests/support/game_screen.hpp"
+#include "tests/support/cartridge_walk.hpp"
 #include "tests/support/stage_play.hpp"
 
 #include <gtest/gtest.h>
@@ -87,6 +87,19 @@ TEST(DamagedCartridges, ArePlayed) {
                         complaint != complaints.end() && &damage == damages ? complaint->second : "")
                 << asset.subject << ": " << damage.name;
         }
+    }
+}
+
+/// Whatever is wrong with one thing, all the others are there.
+TEST(DamagedCartridges, CanBeGoneThrough) {
+    if (!std::getenv("KESTRUN_LONG_TESTS")) GTEST_SKIP() << "takes minutes";
+    const std::vector<u8> sound = sample_cartridge();
+    for (const cartridge::Asset& asset : cartridge::assets) {
+        std::vector<u8> damaged = sound;
+        Random random(2);
+        constexpr auto& here_and_there = damages[1];
+        here_and_there.apply(Bytes(damaged).subspan(asset.offset.value, size_of(asset, sound.size())), random);
+        EXPECT_EQ(CartridgeWalk(std::move(damaged)).faults, "") << asset.subject;
     }
 }
 

@@ -45,6 +45,7 @@ public:
     explicit StagePlay(std::vector<u8> cartridge = sample_cartridge()) {
         using namespace game;
         trelix::release_rom_image(std::move(cartridge));
+        load_game_data();
         pads = {};
         frame.clear();
         sounds.clear();
@@ -139,6 +140,11 @@ public:
     static inline std::vector<u16> sounds;             // the numbers of those that were played
     static inline std::array<HeldPad, 4> pads;
     static inline bool controllers_may_rumble;
+
+    /// As the console does before it starts a game. The sample's data is there already.
+    static void load_game_data() {
+        trelix::read_rom_to_rdram(game::address_of<game::game_boot_entry>, CartridgeOffset{0x1000}, 0x100000);
+    }
 
 private:
     template <auto Routine> static void fake(TranslatedFunction* function) {
