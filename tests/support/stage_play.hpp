@@ -141,9 +141,10 @@ public:
     static inline std::array<HeldPad, 4> pads;
     static inline bool controllers_may_rumble;
 
-    /// As the console does before it starts a game. The sample's data is there already.
+    /// As the boot leaves it. The sample's is there already.
     static void load_game_data() {
-        trelix::read_rom_to_rdram(game::address_of<game::game_boot_entry>, CartridgeOffset{0x1000}, 0x100000);
+        constexpr u32 start = game::address_of<game::game_boot_entry>, end = 0x8011D3B0;
+        trelix::read_rom_to_rdram(start, CartridgeOffset{0x1000}, end - start);
     }
 
 private:
