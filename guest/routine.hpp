@@ -3,6 +3,9 @@
 /// GUEST_ROUTINE beside a routine's declaration names its address. Each module lists its routines once for the function
 /// table, which reaches them through adapters made here. A mod can replace any routine: the function table then holds
 /// the mod's code, and the routine's own entry jumps to it, so that direct C++ calls get there too.
+///
+/// Mods' console code finds a routine by its name. When it gets a better one, the old one goes behind it:
+/// GUEST_ROUTINE(0x80087CD0, prop_model_set, stage_table_word_get).
 #pragma once
 
 #include "guest/calls.hpp"
@@ -58,6 +61,6 @@ inline constinit const guest::RoutineEntry routines[]{
 
 /// Names the routine's guest address, keeps the compiler from inlining, cloning or merging it, and leaves room for a
 /// jump before its entry. Stands in namespace game, right after the declaration.
-#define GUEST_ROUTINE(address, function)                                                                               \
+#define GUEST_ROUTINE(address, function, ...)                                                                          \
     [[gnu::noipa, gnu::patchable_function_entry(18, 16)]] decltype(function) function;                                 \
     template <> inline constexpr u32 address_of<function> = address

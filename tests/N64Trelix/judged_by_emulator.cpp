@@ -243,11 +243,13 @@ TEST(ModBuilding, finds_the_games_names) {
         {"extern void* player_records[4]; extern char save_file_name[20]; extern int current_map;"
          "void sprite_draw(void*, void*); void f(void) { sprite_draw(player_records[current_map], save_file_name); }",
          ""},
+        {"void spawn_place(void); void f(void) { spawn_place(); }", ""}, // an old name
         {"void trelix_log(const char*); void f(void) { trelix_log(0); }", ""},
         {"extern int nobody_knows; int f(void) { return nobody_knows; }",
          "nobody_knows is neither the game's nor imported\n"},
-        {"extern int lamp_colours; int f(void) { return lamp_colours; }",
-         "The game has several that are called lamp_colours: 0x8010F280 0x801109C4 - use the address that you mean\n"},
+        {"extern int scheduler_client; int f(void) { return scheduler_client; }",
+         "The game has several that are called scheduler_client: 0x80122194 0x801A8C64 - use the address that you "
+         "mean\n"},
         {"void trelix_log(const char*); void (*const table[])(const char*) = {trelix_log}; void f(void) { table[0](0); "
          "}",
          "trelix_log isn't in the mod: it can be called, but has no address\n"},

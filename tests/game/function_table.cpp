@@ -9,17 +9,23 @@
 #include <map>
 #include <set>
 
-// A routine that isn't listed can't be called by address, and a wrong address sends callers elsewhere.
+// A routine that isn't listed can't be called by address, and a wrong address sends callers elsewhere. Mods find
+// routines by their names, older ones too.
 TEST(GameFunctionTable, HoldsEveryRoutineOnce) {
     std::map<u32, std::string> declared;
+    std::set<std::string> names;
     for (const char* folder : {"game", "vesperin", "libtrelix"}) {
         for (const auto& file : std::filesystem::recursive_directory_iterator(source_path(folder))) {
             if (file.path().extension() != ".hpp") continue;
             std::ifstream in(file.path());
             for (std::string text; std::getline(in, text);) {
                 u32 address = 0;
-                char name[100];
-                if (std::sscanf(text.c_str(), " GUEST_ROUTINE(0x%8X, %99[a-zA-Z0-9_]);", &address, name) != 2) continue;
+                char name[100], older[100];
+                const int found = std::sscanf(text.c_str(), " GUEST_ROUTINE(0x%8X, %99[a-zA-Z0-9_], %99[a-zA-Z0-9_]);",
+                                              &address, name, older);
+                if (found < 2) continue;
+                EXPECT_TRUE(names.insert(name).second && (found == 2 || names.insert(older).second))
+                    << text << " has a name that another routine has, too";
                 const auto [other, fresh] = declared.try_emplace(address, name);
                 EXPECT_TRUE(fresh) << name << " and " << other->second << " share an address";
             }
