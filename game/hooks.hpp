@@ -10,6 +10,7 @@ namespace game {
 using namespace guest;
 
 union Camera;
+struct DisplayCommand;
 
 struct Hooks {
     // --- stage jumps and checkpoints ---------------------------------------------------------------------------------
@@ -45,6 +46,10 @@ struct Hooks {
     void (*hud_set_aim_element)(s32 left) = [](s32) {};
     void (*hud_end_draw)() = [] {};
     void (*hud_set_edge)(bool right) = [](bool) {}; // for what belongs to an edge of the picture, wherever that is
+
+    // --- for developers ----------------------------------------------------------------------------------------------
+
+    void (*commands_appended)(Ptr<DisplayCommand> first, u32 count) = [](Ptr<DisplayCommand>, u32) {};
 };
 
 extern Hooks hooks;

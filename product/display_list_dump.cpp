@@ -1,6 +1,7 @@
 #include "product/display_list_dump.hpp"
 
-#include "guest/memory.hpp"
+#include "game/graphics/display_list_text.hpp"
+#include "product/command_writers.hpp"
 
 #include <array>
 #include <cstdio>
@@ -112,6 +113,15 @@ private:
                      number, name, x(c.w1) / 4, y(c.w1) / 4, x(c.w0) / 4, y(c.w0) / 4, combine.w0, combine.w1,
                      other_mode_high, other_mode_low, texture_image.w0, texture_image.w1, primitive_colour,
                      environment_colour, fill_colour);
+
+        const auto writers = writing_routines(writer_of((callers.empty() ? next : callers.front()) - 8));
+        if (writers.empty()) return;
+        std::string names;
+        for (const auto& writer : writers) names += (names.empty() ? "" : " < ") + writer.name;
+        const bool is_filled = (other_mode_high >> 20 & 3) == game::gfx::fill_cycle;
+        const std::string look =
+            game::meaning({combine.w0, combine.w1}) + "\n    " + game::meaning(game::gfx::render_mode(other_mode_low));
+        std::fprintf(stderr, "    by %s\n    %s\n", names.c_str(), is_filled ? "filled" : look.c_str());
     }
 
     u32 number;

@@ -3,6 +3,7 @@
 #include "libtrelix/runtime.hpp"
 #include "product/audio.hpp"
 #include "product/cartridge_check.hpp"
+#include "product/command_writers.hpp"
 #include "product/display.hpp"
 #include "product/game_entry.hpp"
 #include "product/game_hooks.hpp"
@@ -94,6 +95,7 @@ static int run(int argc, char** argv) {
     load_settings();
     start_display(options.developer, options.fullscreen);
     install_game_hooks();
+    if (options.developer) remember_command_writers();
     install_menus();
     register_mod_exports();
     const bool ran = trelix::start(make_configuration(argc, argv));

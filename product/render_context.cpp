@@ -1,10 +1,11 @@
 #include "product/render_context.hpp"
 
-#include "cartridge/microcodes.hpp"
 #include "game/graphics/graphics_tasks.hpp"
+#include "game/graphics/microcodes.hpp"
 #include "guest/errors.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/audio.hpp"
+#include "product/command_writers.hpp"
 #include "product/debug.hpp"
 #include "product/display.hpp"
 #include "product/display_list_dump.hpp"
@@ -29,7 +30,7 @@ static struct {
     u32 mi_interrupt, dp_registers[8];
 } console;
 
-static Ulvo::ConsoleBindings console_bindings(vesperin::renderer::WindowHandle window) {
+static Ulvo::ConsoleBindings console_bindings(vesperin::renderer::WindowHandle window, bool developer_mode) {
     vesperin::ViRegisters& vi = vesperin::get_vi_regs();
     u32* dp = console.dp_registers;
     return {.window = static_cast<SDL_Window*>(window.window),
@@ -61,7 +62,9 @@ static Ulvo::ConsoleBindings console_bindings(vesperin::renderer::WindowHandle w
             .viXScaleReg = &vi.x_scale,
             .viYScaleReg = &vi.y_scale,
             .checkInterrupts = [] {},
-            .drawableBytes = game::drawable_bytes};
+            .drawableBytes = game::drawable_bytes,
+            .writerOf = developer_mode ? writer_of : nullptr,
+            .writingRoutines = writing_routines};
 }
 
 // --- configuration ---------------------------------------------------------------------------------------------------
@@ -130,29 +133,19 @@ static GraphicsApi api_in_use(Ulvo::GraphicsAPI api) {
     }
 }
 
-float get_resolution_scale(const Ulvo::UserConfiguration& config, s32 present_height) {
-    if (config.resolution == Ulvo::ResolutionMode::Manual) return float(config.resolutionMultiplier);
-    if (config.resolution != Ulvo::ResolutionMode::WindowIntegerScale || present_height <= 0) return 1;
-
-    constexpr s32 output_lines = 480, picture_lines = 240;
-    const s32 cropped = (config.crop.top + config.crop.bottom) * picture_lines / output_lines;
-    const s32 visible = std::max(1, picture_lines - cropped);
-    return float((present_height + visible - 1) / visible);
-}
-
 /// The sample cartridge's microcodes stand for the console's own ones.
 static void add_sample_microcodes(Ulvo::Application& application) {
     const auto in_console_memory = [](std::string_view text) {
-        std::array<u8, cartridge::microcode_size> bytes{};
+        std::array<u8, game::sample_microcodes::size> bytes{};
         for (size_t i = 0; i < text.size(); ++i) bytes[i ^ 3] = u8(text[i]);
         return bytes;
     };
-    const auto add = [&](const char* name, Ulvo::GBIFamily family, const cartridge::Microcode& microcode) {
+    const auto add = [&](const char* name, Ulvo::GBIFamily family, const game::sample_microcodes::Text& microcode) {
         application.addMicrocode({name, family, {}}, in_console_memory(microcode.program),
                                  in_console_memory(microcode.data));
     };
-    add("Sample triangles", Ulvo::GBIFamily::F3DEX2, cartridge::triangles);
-    add("Sample lines", Ulvo::GBIFamily::L3DEX2, cartridge::lines);
+    add("Sample triangles", Ulvo::GBIFamily::F3DEX2, game::sample_microcodes::triangles);
+    add("Sample lines", Ulvo::GBIFamily::L3DEX2, game::sample_microcodes::lines);
 }
 
 /// Graphics drivers lose the device after a hang, and some when the machine wakes up.
@@ -172,7 +165,7 @@ public:
         const Ulvo::ApplicationOptions options{.appId = "ulvo",
                                                .userDataPath = trelix::get_app_folder() / "ulvo",
                                                .texturePacksPath = trelix::get_app_folder() / "texture_packs"};
-        application = std::make_unique<Ulvo::Application>(console_bindings(window), options);
+        application = std::make_unique<Ulvo::Application>(console_bindings(window, developer_mode), options);
 
         const GraphicsConfig config = vesperin::get_graphics_config();
         apply_graphics_config(*application, config);
@@ -245,9 +238,7 @@ public:
     void shutdown() override { application->end(); }
 
     u32 get_display_refresh_rate() const override { return application->refreshRate(); }
-    float get_resolution_scale() const override {
-        return kestrun::get_resolution_scale(application->userConfig, application->presentHeight());
-    }
+    float get_resolution_scale() const override { return application->resolutionScale(); }
 
 private:
     /// With fewer samples where the graphics card doesn't have as many as are wanted.

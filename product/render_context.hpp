@@ -26,7 +26,4 @@ std::unique_ptr<vesperin::renderer::RendererContext> create_render_context(vespe
 
 void apply_graphics_config(Ulvo::Application& application, const vesperin::renderer::GraphicsConfig& config);
 
-/// How many times the console's own resolution a picture has that is shown at the given height.
-float get_resolution_scale(const Ulvo::UserConfiguration& config, s32 present_height);
-
 } // namespace kestrun

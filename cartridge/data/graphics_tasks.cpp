@@ -1,18 +1,18 @@
 #include "cartridge/display_list.hpp"
-#include "cartridge/microcodes.hpp"
 
 #include "game/graphics/graphics_tasks.hpp"
+#include "game/graphics/microcodes.hpp"
 
 namespace cartridge {
 
 using namespace game;
 
 static u32 place_microcode(std::string_view text) {
-    const Ptr<char> room = place<char>(microcode_size);
-    write_text(room, text, microcode_size);
+    const Ptr<char> room = place<char>(sample_microcodes::size);
+    write_text(room, text, sample_microcodes::size);
     return room.address;
 }
-static void put_microcode(GraphicsMicrocode index, const Microcode& microcode) {
+static void put_microcode(GraphicsMicrocode index, const sample_microcodes::Text& microcode) {
     graphics_microcodes[index].code = place_microcode(microcode.program);
     graphics_microcodes[index].data = place_microcode(microcode.data);
 }
@@ -21,8 +21,8 @@ void graphics_task_data() {
     for (const VideoModeIndex mode : {ntsc_mode, mpal_mode})
         video_modes[u32(mode)].words = vesperin::placeholder_mode.words;
 
-    put_microcode(triangle_microcode, triangles);
-    put_microcode(line_microcode, lines);
+    put_microcode(triangle_microcode, sample_microcodes::triangles);
+    put_microcode(line_microcode, sample_microcodes::lines);
 
     constexpr u32 width = 320, height = 240, bytes_per_pixel = 2;
     constexpr u32 end_of_memory = 0x80400000;

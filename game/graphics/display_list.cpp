@@ -1,5 +1,7 @@
 #include "game/graphics/display_list.hpp"
 
+#include "game/hooks.hpp"
+
 #include <limits>
 
 namespace game {
@@ -23,6 +25,7 @@ void append(Ptr<Ptr<DisplayCommand>> end, std::initializer_list<DisplayCommand> 
 void append_closing(Ptr<Ptr<DisplayCommand>> end, std::initializer_list<DisplayCommand> commands) {
     Ptr<DisplayCommand> place = *end;
     for (const DisplayCommand command : commands) *place++ = command;
+    hooks.commands_appended(*end, u32(commands.size()));
     *end = place;
 }
 

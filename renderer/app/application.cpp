@@ -190,7 +190,8 @@ SetupResult Application::setup() {
                   .enhancementConfig = &enhancementConfig,
                   .userConfig = &userConfig,
                   .graphicsAPI = graphicsAPI,
-                  .drawableBytes = core.drawableBytes});
+                  .drawableBytes = core.drawableBytes,
+                  .writerOf = core.writerOf});
     frameSubmission->setup();
     texturePacks = std::make_unique<TexturePackInspector>(textureCache->replacements, frameSubmission->textureDumper,
                                                           fileRequests);
@@ -351,10 +352,9 @@ void Application::setFullScreen(bool fullScreen) { appWindow->setFullScreen(full
 
 uint32_t Application::refreshRate() const { return appWindow ? appWindow->refreshRate() : 0; }
 
-int32_t Application::presentHeight() const {
-    if (!sharedResources) return 0;
+float Application::resolutionScale() const {
     const std::lock_guard lock(sharedResources->configurationMutex);
-    return int32_t(sharedResources->swapChainHeight);
+    return userConfig.resolutionScale(sharedResources->swapChainHeight);
 }
 
 void Application::drawOverlay(RenderCommandList& commands, RenderFramebuffer& picture) {

@@ -64,6 +64,11 @@ struct ConsoleBindings {
 
     /// How much of console memory from an address on display lists may draw over. Null when all of it is theirs.
     uint32_t (*drawableBytes)(uint32_t address);
+
+    /// For developers: a number for those who wrote the command at an address of a display list, 0 when unknown. Null
+    /// when nobody remembers.
+    uint32_t (*writerOf)(uint32_t address);
+    FindWritingRoutines* writingRoutines = noWritingRoutines; // behind such a number
 };
 
 struct ApplicationOptions {
@@ -166,7 +171,7 @@ public:
 
     bool isSupported(Antialiasing mode) const; // by the device; what it lacks becomes none
     uint32_t refreshRate() const;              // of the display that shows the window
-    int32_t presentHeight() const;             // of the area that the picture is drawn into; 0 while there is none
+    float resolutionScale() const;             // see UserConfiguration
 
 private:
     struct SettingsChanges {

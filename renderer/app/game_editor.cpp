@@ -35,7 +35,7 @@ template <typename Draw> static void group(const char* heading, Draw draw) {
 Application::SettingsChanges Application::drawGameEditor() {
     SettingsChanges changes;
     if (ImGui::IsKeyPressed(SDL_SCANCODE_F4)) paused = !paused;
-    const bool isCallChosen = debugger.drawCallPopup(workloadQueue->ring.previous().drawData);
+    const bool isCallChosen = debugger.drawCallPopup(workloadQueue->ring.previous().drawData, core.writingRoutines);
     ImGui::SetNextWindowSize({520, 560}, ImGuiCond_FirstUseEver);
     if (ImGui::Begin("Game editor") && ImGui::BeginTabBar("##tabs")) {
         ImGui::PushItemWidth(-ImGui::CalcTextSize("Extended GBI Aspect Ratio Mode ").x);
@@ -199,7 +199,8 @@ void Application::drawDebugger() {
                                  const std::lock_guard lock(textureCache->textureMapMutex);
                                  const Texture* const texture = textureCache->textureMap.find(reference);
                                  return texture ? texture->bytesTMEM : std::vector<uint8_t>();
-                             }};
+                             },
+                         .writingRoutines = core.writingRoutines};
     debugger.draw(details, presentQueue->ring.previous().vi, paused);
     if (details.presetRequested) presetWindows.createFromDrawCall(*details.presetRequested);
 }

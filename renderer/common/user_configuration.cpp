@@ -74,6 +74,15 @@ void UserConfiguration::validate() {
 
 uint32_t UserConfiguration::msaaSampleCount() const { return msaaSampleCountForMode(antialiasing); }
 
+float UserConfiguration::resolutionScale(uint32_t shownHeight) const {
+    if (resolution == ResolutionMode::Manual) return resolutionMultiplier > 0 ? float(resolutionMultiplier) : 1;
+    if (resolution == ResolutionMode::Original || shownHeight == 0) return 1;
+    constexpr int32_t outputLines = 480, pictureLines = 240;
+    int32_t lines = pictureLines - (crop.top + crop.bottom) * pictureLines / outputLines;
+    if (lines <= 0) lines = pictureLines; // a crop that leaves nothing is ignored
+    return float((shownHeight + uint32_t(lines) - 1) / uint32_t(lines));
+}
+
 uint32_t msaaSampleCountForMode(Antialiasing mode) {
     switch (mode) {
     case Antialiasing::MSAA2X: return 2;

@@ -51,6 +51,8 @@ struct UserConfiguration {
     void validate();
 
     uint32_t msaaSampleCount() const;
+    /// How many times the console's own resolution a picture is drawn at that is shown at this height; 0 when unknown.
+    float resolutionScale(uint32_t shownHeight) const;
 
     bool operator==(const UserConfiguration&) const = default;
 };

@@ -46,6 +46,7 @@ enum class VertexTestZMode : uint8_t { None, Begin, End };
 
 struct DrawCall {
     uint32_t callIndex = 0; // in its workload
+    uint32_t writer = 0;    // of the display list's command that it began with, as ConsoleBindings::writerOf says
 
     // Of the vertices' world transforms. 0xFFFF and 0 without a vertex; both 0 for what is drawn in place already.
     uint16_t minWorldIndex = 0xFFFF, maxWorldIndex = 0;

@@ -21,10 +21,11 @@ void FrameRenderer::forgetTargets() {
     renderer.releaseDummies();
 }
 
-bool FrameRenderer::findTargets(uint32_t index, PairTargets& found) {
+FrameRenderer::PairTargets& FrameRenderer::settleTargets(uint32_t index) {
     const FramebufferPair& pair = drawData->framebufferPairs[index];
     const FixedRect& drawn = pair.drawnColorRect;
-    if (drawn.isEmpty()) return false;
+    PairTargets& found = pairTargets[index] = {.isDrawn = !drawn.isEmpty()};
+    if (!found.isDrawn) return found;
 
     const uint32_t rows = uint32_t(drawn.bottomPixel(true)), width = pair.colorWidth;
     ResourceMaps& images = *bindings.images;
@@ -36,7 +37,6 @@ bool FrameRenderer::findTargets(uint32_t index, PairTargets& found) {
         const uint32_t rowBytes = std::max(imageBytes(pair.colorWidth, 1, siz), 1u);
         return before ? std::max(rows, std::min(before->length / rowBytes, most)) : rows;
     };
-    found = {};
     if (!pair.fillsNextDepth) {
         found.colorImage =
             &images.getOrCreateFramebuffer(pair.colorAddress, pair.colorSiz, pair.colorWidth,
@@ -78,11 +78,11 @@ bool FrameRenderer::findTargets(uint32_t index, PairTargets& found) {
     main.downsampleMultiplier = downsample;
     main.misalignX = size.misalignX;
     main.invMisalignX = size.misalignX ? int32_t(std::lround(scale.y)) - size.misalignX : 0;
-    return true;
+    return found;
 }
 
 /// Targets only grow. One that does loses its picture, which then comes from console memory again.
-void FrameRenderer::sizeTargets(uint32_t firstPair, uint32_t endPair) {
+void FrameRenderer::sizeTargets() {
     if (!sharedDepthTarget)
         sharedDepthTarget = std::make_unique<RenderTarget>(0, ImageUsage::Depth, bindings.targets->getMultisampling(),
                                                            bindings.targets->usesHighPrecisionColor());
@@ -94,11 +94,12 @@ void FrameRenderer::sizeTargets(uint32_t firstPair, uint32_t endPair) {
         if (image) image->copiedRows = 0;
         return true;
     };
+    pairTargets.resize(drawData->framebufferPairs.size());
     for (bool grown = true; grown;) {
         grown = false;
-        for (uint32_t i = firstPair; i < endPair; ++i) {
-            PairTargets pair;
-            if (!findTargets(i, pair)) continue;
+        for (uint32_t i = 0; i < pairTargets.size(); ++i) {
+            const PairTargets& pair = settleTargets(i);
+            if (!pair.isDrawn) continue;
             grown |= grow(pair.colorTarget, pair.colorImage, pair);
             grown |= grow(pair.depthTarget, pair.depthImage, pair);
         }
@@ -120,14 +121,10 @@ void FrameRenderer::beginFrame(WorkloadDrawData& data, const FrameView& frameVie
         output->written = 0;
     processPass.setup(data, view.weights, view.blended);
 
-    const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
-    sizeTargets(0, pairCount);
-    for (uint32_t i = 0; i < pairCount; ++i) {
-        PairTargets pair;
-        if (!findTargets(i, pair)) continue;
+    sizeTargets();
+    for (const PairTargets& pair : pairTargets)
         for (RamFramebuffer* image : {pair.colorImage, pair.depthImage})
             if (image) image->transfers.resetFrame();
-    }
 }
 
 void FrameRenderer::endFrame() { renderer.endFrame(); }
@@ -141,7 +138,7 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
         operations.prepare(pair.framebufferOperations, view.resolutionScale, resizedTargets);
         operations.prepare(pair.followingOperations, view.resolutionScale, resizedTargets);
     }
-    if (!resizedTargets.empty()) sizeTargets(0, uint32_t(drawData->framebufferPairs.size()));
+    if (!resizedTargets.empty()) sizeTargets();
 
     RenderWorker& worker = *bindings.worker;
     worker.commandList->begin();
@@ -154,13 +151,12 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
     const bool processes = !std::exchange(verticesProcessed, true);
     renderer.recordUploadsAndCompute(uploaders, processes ? &processPass : nullptr, *drawData);
     uint32_t pass = 0;
-    PairTargets targets;
     for (uint32_t i = firstPair; i < endPair; ++i) {
         const FramebufferPair& pair = drawData->framebufferPairs[i];
         forgetPixels(pair.framebufferIds);
         operations.execute(pair.framebufferOperations, drawData->changedPixels, drawData->imageSnapshots, i,
                            drawData->id);
-        if (findTargets(i, targets)) drawPair(i, pass++, consoleMemory);
+        if (pairTargets[i].isDrawn) drawPair(i, pass++, consoleMemory);
         operations.execute(pair.followingOperations, drawData->changedPixels, drawData->imageSnapshots, i,
                            drawData->id);
     }
@@ -175,7 +171,7 @@ void FrameRenderer::drawPairs(uint32_t firstPair, uint32_t endPair, uint32_t end
 
     if (!consoleMemory) return;
     for (uint32_t i = firstPair; i < endPair; ++i) {
-        if (!findTargets(i, targets)) continue;
+        const PairTargets& targets = pairTargets[i];
         const FramebufferPair& pair = drawData->framebufferPairs[i];
         if (targets.colorImage) targets.colorImage->writeRowsToRam(consoleMemory + pair.colorAddress);
         if (targets.depthImage && pair.drawsDepth())
@@ -235,8 +231,7 @@ void FrameRenderer::recordPasses(uint32_t firstPair, uint32_t endPair) {
     uint32_t drawCallsLeft = view.debugStop.drawCallIndex < 0 ? UINT32_MAX : uint32_t(view.debugStop.drawCallIndex) + 1;
     for (uint32_t i = 0; i < endPair; ++i) {
         const FramebufferPair& pair = drawData->framebufferPairs[i];
-        PairTargets targets;
-        if (i >= firstPair && findTargets(i, targets)) {
+        if (PairTargets& targets = pairTargets[i]; i >= firstPair && settleTargets(i).isDrawn) {
             RenderTarget* const color = targets.colorTarget;
             if (view.frameTarget && targets.key.colorKey == view.replacedImage)
                 targets.key.discriminator = view.frameTargetNumber;
@@ -325,8 +320,7 @@ bool FrameRenderer::isReadWithNext(uint32_t index) const {
 
 void FrameRenderer::drawPair(uint32_t index, uint32_t pass, uint8_t* consoleMemory) {
     const FramebufferPair& pair = drawData->framebufferPairs[index];
-    PairTargets targets;
-    findTargets(index, targets);
+    const PairTargets& targets = settleTargets(index);
     if (targets.colorImage)
         bringUpToDate(*targets.colorImage, *targets.colorTarget, ImageUsage::Color, pair.colorFmt, pair.colorStatus,
                       index, consoleMemory);
@@ -372,9 +366,7 @@ void FrameRenderer::keepImages() {
     };
     drawData->drawnImages.clear(); // as they were after an earlier list
     if (std::ranges::any_of(drawData->framebufferPairs, copiesImages)) return;
-    PairTargets targets;
-    for (uint32_t i = 0; i < drawData->framebufferPairs.size(); ++i) {
-        if (!findTargets(i, targets)) continue;
+    for (const PairTargets& targets : pairTargets) {
         if (targets.colorImage) drawData->drawnImages.add(bindings.worker, targets.key.colorKey, *targets.colorTarget);
         if (targets.depthImage) drawData->drawnImages.add(bindings.worker, targets.key.depthKey, *targets.depthTarget);
     }
@@ -384,11 +376,10 @@ bool FrameRenderer::takeDrawnImages(WorkloadDrawData& data, const FrameView& fra
     if (data.drawnImages.isEmpty() || !frameView.isConsoles()) return false;
     drawData = &data;
     view = frameView;
-    const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
-    sizeTargets(0, pairCount);
-    PairTargets targets;
-    for (uint32_t i = 0; i < pairCount; ++i) {
-        if (!findTargets(i, targets)) continue;
+    sizeTargets();
+    for (uint32_t i = 0; i < pairTargets.size(); ++i) {
+        const PairTargets& targets = settleTargets(i);
+        if (!targets.isDrawn) continue;
         const FramebufferPair& pair = data.framebufferPairs[i];
         const auto bringUpToDate = [](RamFramebuffer* image, ImageUsage usage, bool changed) {
             if (!image) return;

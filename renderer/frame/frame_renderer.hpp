@@ -75,10 +75,11 @@ public:
 
 private:
     struct PairTargets {
+        bool isDrawn = false;                 // when nothing is drawn, all else is empty
         RamFramebuffer* colorImage = nullptr; // null when the pair only fills a depth image
         RamFramebuffer* depthImage = nullptr; // null when it uses none
         RenderTarget* colorTarget = nullptr;
-        RenderTarget* depthTarget = nullptr; // never null once the targets are sized
+        RenderTarget* depthTarget = nullptr; // there is always one
         FramebufferKey key;                  // names the two
         float2 scale{1, 1};
         uint32_t width = 0, height = 0;
@@ -91,9 +92,11 @@ private:
         ImageUsage modifiedBy;
     };
 
-    /// False when nothing is drawn into the pair's images.
-    bool findTargets(uint32_t pair, PairTargets& targets);
-    void sizeTargets(uint32_t firstPair, uint32_t endPair);
+    /// Makes a pair's images and targets and gives them the size and scale that they have for this pair. Another pair
+    /// may have an image of another shape at the same address, so this is done before each step that goes by their
+    /// shape: sizing, recording and drawing. All else finds them in pairTargets.
+    PairTargets& settleTargets(uint32_t pair);
+    void sizeTargets();
     void recordPasses(uint32_t firstPair, uint32_t endPair);
     void uploadTiles(uint32_t endTile);
     void drawPair(uint32_t pair, uint32_t pass, uint8_t* consoleMemory);
@@ -119,6 +122,7 @@ private:
     // Of the frame under way.
     WorkloadDrawData* drawData = nullptr;
     FrameView view;
+    std::vector<PairTargets> pairTargets;   // one for every pair
     std::vector<BufferUploader*> uploaders; // until their data is on the GPU
     bool verticesProcessed = false;
     uint32_t tileCursor = 0;

@@ -85,16 +85,6 @@ static float originExtension(const UserConfiguration& user, float aspect) {
     }
 }
 
-static float resolutionMultiplier(const UserConfiguration& user, uint32_t windowHeight) {
-    if (user.resolution == ResolutionMode::Manual)
-        return user.resolutionMultiplier > 0 ? float(user.resolutionMultiplier) : 1;
-    if (user.resolution == ResolutionMode::Original || windowHeight == 0) return 1;
-    constexpr int32_t outputLines = 480, pictureLines = 240;
-    int32_t lines = pictureLines - (user.crop.top + user.crop.bottom) * pictureLines / outputLines;
-    if (lines <= 0) lines = pictureLines; // a crop that leaves nothing is ignored
-    return float(std::max((windowHeight + uint32_t(lines) - 1) / uint32_t(lines), 1u));
-}
-
 /// True when what was drawn so far doesn't fit the settings any more.
 bool WorkloadQueue::updateConfig() {
     SharedResources& shared = *bindings.sharedResources;
@@ -104,7 +94,7 @@ bool WorkloadQueue::updateConfig() {
     const float windowAspect = hasWindow ? float(shared.swapChainWidth) / float(shared.swapChainHeight) : 0;
 
     const float aspect = pictureAspect(user, windowAspect);
-    const float scale = resolutionMultiplier(user, shared.swapChainHeight);
+    const float scale = user.resolutionScale(shared.swapChainHeight);
     view.aspectRatioScale = aspect / consoleAspect;
     view.originExtension = originExtension(user, aspect);
     const float2 scaleBefore = std::exchange(view.resolutionScale, {view.aspectRatioScale * scale, scale});

@@ -57,6 +57,7 @@ void DisplayListInterpreter::startTask(uint32_t address) {
 void DisplayListInterpreter::processDisplayList(uint32_t address, Cursor cursor) {
     startTask(address);
     while (cursor && currentGBI && canGoOn(cursor)) { // a list may have loaded a microcode that nobody knows
+        state->command = cursor;
         const uint8_t byte = cursor->byte();
         if (extendedCommandByte != 0 && byte == extendedCommandByte) Commands::extended(*state, cursor);
         else if (const CommandHandler handler = currentGBI->handlers[byte]) handler(*state, cursor);
@@ -95,6 +96,7 @@ void DisplayListInterpreter::processRDPCommands(uint32_t address, Cursor begin, 
 void DisplayListInterpreter::runRDPCommands(Cursor begin, Cursor end) {
     const auto numberOf = [](Cursor cursor) { return cursor->byte() & 0x3F; };
     const auto run = [&](Cursor cursor) {
+        state->command = cursor;
         if (const CommandHandler handler = state->rdp.rdpGBI->handlers[numberOf(cursor)]) handler(*state, cursor);
     };
 

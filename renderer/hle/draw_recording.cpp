@@ -8,9 +8,12 @@
 namespace Ulvo {
 
 bool State::hasChanges() {
-    if (changeBits == 0) return false;
-    flushDrawCall();
-    return true;
+    if (changeBits != 0) flushDrawCall();
+    if (drawCall.triangleCount == 0 && core.writerOf) { // the next primitive begins one
+        const Cursor inFrameList = returnStack.empty() ? command : returnStack.front();
+        drawCall.writer = core.writerOf(uint32_t(reinterpret_cast<const uint8_t*>(inFrameList) - rdram));
+    }
+    return changeBits != 0;
 }
 
 void State::applyChanges() {

@@ -54,6 +54,7 @@ struct ApplicationCore {
     const UserConfiguration* userConfig = &defaultUserConfig;
     GraphicsAPI graphicsAPI = GraphicsAPI::Automatic;
     uint32_t (*drawableBytes)(uint32_t address) = nullptr; // see ConsoleBindings
+    uint32_t (*writerOf)(uint32_t address) = nullptr;      // the same
 };
 
 class State {
@@ -129,6 +130,7 @@ public:
     DrawCall drawCall; // under construction
     uint32_t changeBits = 0;
     DrawCallMarker drawCallMarker;
+    Cursor command = nullptr; // of the display list, under way
     std::vector<Cursor> returnStack;
     uint32_t taskValue = 0; // the display list's address
     uint64_t displayListCount = 0;

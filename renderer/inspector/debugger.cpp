@@ -84,7 +84,7 @@ void DebuggerInspector::drawCallList(const WorkloadDrawData& frame, float2 point
     popupRequested = true;
 }
 
-bool DebuggerInspector::drawCallPopup(const WorkloadDrawData& frame) {
+bool DebuggerInspector::drawCallPopup(const WorkloadDrawData& frame, FindWritingRoutines* writingRoutines) {
     hovered.clear();
     if (std::exchange(popupRequested, false)) ImGui::OpenPopup("##popupCallindices");
     if (!ImGui::BeginPopup("##popupCallindices")) {
@@ -93,11 +93,16 @@ bool DebuggerInspector::drawCallPopup(const WorkloadDrawData& frame) {
     }
     for (const CallIndices& place : popupCalls) {
         if (!contains(frame, place)) continue;
-        const ProjectionType type = frame.framebufferPairs[place.pair].projections[place.projection].type;
+        const Projection& projection = frame.framebufferPairs[place.pair].projections[place.projection];
         char label[96];
-        std::snprintf(label, sizeof label, "Framebuffers #%u - %s #%u - Call #%u", place.pair, projectionName(type),
-                      place.projection, place.call);
-        const bool isChosen = ImGui::Selectable(label);
+        std::snprintf(label, sizeof label, "Framebuffers #%u - %s #%u - Call #%u", place.pair,
+                      projectionName(projection.type), place.projection, place.call);
+        std::string text = label;
+        const auto routines = writingRoutines(projection.drawCalls[place.call].writer);
+        constexpr size_t most = 5; // the outer ones draw the whole frame
+        for (size_t i = 0; i < std::min(routines.size(), most); ++i)
+            text += (i == 0 ? " - " : " < ") + routines[i].name;
+        const bool isChosen = ImGui::Selectable((text + "###" + label).c_str()); // the game goes on meanwhile
         if (ImGui::IsItemHovered()) hovered.push_back(place);
         if (isChosen) select(place);
     }

@@ -19,7 +19,7 @@ public:
     /// Lists the draw calls at a point. drawCallPopup shows the list.
     void drawCallList(const WorkloadDrawData& frame, float2 point);
     /// To be called with each frame of the UI, before the tab. True when a call was chosen: the tab shows it.
-    bool drawCallPopup(const WorkloadDrawData& frame);
+    bool drawCallPopup(const WorkloadDrawData& frame, FindWritingRoutines* writingRoutines);
 
     /// Puts the view's settings into a frame that is about to be drawn.
     void applyTo(WorkloadRecord& record) const;

@@ -161,6 +161,11 @@ void FrameDetails::drawCall(CallIndices place) {
     if (!isOpen) return;
     hovered.push_back(place);
 
+    if (const auto routines = writingRoutines(call.writer); !routines.empty()) {
+        ImGui::TextUnformatted("Drawn by");
+        for (const WritingRoutine& routine : routines)
+            ImGui::BulletText("%s  %s", routine.name.c_str(), routine.place.c_str());
+    }
     if (ImGui::Button("Create draw call mod")) presetRequested = makeDrawCallKey(call, frame.drawCallTiles);
     // What changed after a call is noted with it: it was the reason for the next one.
     uint32_t changes = 0;

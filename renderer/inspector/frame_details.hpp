@@ -25,6 +25,15 @@ struct CallIndices {
     }
 };
 
+/// A routine of the game that wrote commands of a display list, and the line where it did.
+struct WritingRoutine {
+    std::string name, place;
+};
+
+/// Finds those that wrote what a draw call began with, from the inside out, by DrawCall::writer.
+using FindWritingRoutines = std::vector<WritingRoutine>(uint32_t writer);
+inline std::vector<WritingRoutine> noWritingRoutines(uint32_t) { return {}; }
+
 /// Every draw call of the frame with its place.
 template <class F> void forEachCall(const WorkloadDrawData& frame, F use) {
     for (uint32_t p = 0; p < frame.framebufferPairs.size(); ++p)
@@ -44,6 +53,7 @@ struct FrameDetails {
     std::function<void(uint64_t hash, bool shifts)> drawTexture;
     /// What the console's texture memory held when the texture was seen first.
     std::function<std::vector<uint8_t>(uint64_t reference)> readTextureMemory;
+    FindWritingRoutines* writingRoutines;
 
     std::optional<CallIndices> revealed; // opened and brought into view
     int32_t revealedTile = -1, revealedLoad = -1;

@@ -1,6 +1,7 @@
 #include "game/graphics/frame.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/graphics/display_list_text.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/math/matrix.hpp"
 #include "game/objects/model_drawing.hpp"
@@ -11,13 +12,13 @@
 #include "game/world/areas.hpp"
 #include "game/world/character.hpp"
 #include "tests/support/checkout.hpp"
-#include "tests/support/display_list_text.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>
 
 #include <fstream>
 #include <numbers>
+#include <set>
 #include <sstream>
 
 using namespace game;
@@ -108,6 +109,37 @@ struct Frames : testing::Test {
         }
         return found;
     }
+};
+
+/// Display lists as text: a command a line, its words and what they mean.
+class DisplayListText {
+public:
+    /// Adds a list under a heading, and after it the lists of the game's data that it calls, each once.
+    void add(const std::string& heading, Ptr<DisplayCommand> list) {
+        text += heading + '\n';
+        std::set<u32> called;
+        for (;; ++list) {
+            const DisplayCommand command = *list;
+            char words[24];
+            std::snprintf(words, sizeof words, "  %08X %08X  ", command.w0, command.w1);
+            text += words + meaning(command) + '\n';
+            if (command == gfx::end()) break;
+            if (command.w0 >> 24 == 0xDE) called.insert(command.w1 | guest::memory_start);
+        }
+        text += '\n';
+        for (const u32 address : called)
+            if (address < first_model && written.insert(address).second) {
+                char name[16];
+                std::snprintf(name, sizeof name, "list %08X", address);
+                add(name, Ptr<DisplayCommand>(address));
+            }
+    }
+
+    std::string text;
+
+private:
+    static constexpr u32 first_model = 0x80140000; // behind the game's data
+    std::set<u32> written;                         // lists
 };
 
 // After a change that is meant: KESTRUN_ACCEPT=1 ./test -R Frames.Golden, and read the difference.

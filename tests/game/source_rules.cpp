@@ -29,36 +29,54 @@ std::vector<Line> lines_below(std::initializer_list<const char*> folders, std::s
     return lines;
 }
 
-/// The rooms of game/ and the headers beside them, as the table in docs/architecture.md has them from the top down.
-std::map<std::string, size_t> rooms() {
+/// What a table of docs/architecture.md lists of a folder, from the top down, with its place.
+std::map<std::string, size_t> places_in(const std::string& folder, const std::string& heading) {
     std::map<std::string, size_t> places;
     bool in_table = false;
     for (const auto& [where, text] : lines_of(house / "docs/architecture.md")) {
-        if (text.starts_with("#")) in_table = text == "### The game's rooms";
+        if (text.starts_with("#")) in_table = text == heading;
         if (!in_table || !text.starts_with("| `")) continue;
         const std::string names = text.substr(0, text.find('|', 1));
-        static const std::regex name("`([a-z_.]+)/?`");
-        for (std::sregex_iterator found(names.begin(), names.end(), name), end; found != end; ++found)
-            places.emplace((*found)[1], places.size());
+        static const std::regex name("`([A-Za-z0-9_./]+?)/?`");
+        for (std::sregex_iterator found(names.begin(), names.end(), name), end; found != end; ++found) {
+            const std::string path = (*found)[1];
+            places.emplace(path.starts_with(folder) ? path.substr(folder.size()) : path, places.size());
+        }
     }
     return places;
 }
 
 } // namespace
 
-TEST(GameHouse, HeadersIncludeOnlyWhatStandsBelow) {
-    const std::map<std::string, size_t> places = rooms();
-    ASSERT_GT(places.size(), 10u) << "the table of rooms isn't where it was";
-
-    static const std::regex include("#include \"game/([^/\"]+).*");
-    const auto room = [](const std::string& path) { return path.substr(0, path.find_first_of("/:")); };
-    for (const auto& [where, text] : lines_below({"game"}, ".hpp")) {
-        std::smatch found;
-        if (!std::regex_match(text, found, include)) continue;
-        const std::string from = room(where.substr(5)), to = found[1];
-        if (from == to) continue;
-        ASSERT_TRUE(places.contains(from) && places.contains(to)) << where << ": docs/architecture.md lacks a room";
-        EXPECT_LT(places.at(from), places.at(to)) << where << ": " << text << " stands above game/" << from;
+TEST(House, IncludesOnlyWhatStandsBelow) {
+    const struct {
+        std::string folder, heading;
+        const char* ending;
+    } tables[]{
+        {"", "## The house", "pp"},
+        {"game/", "### The game's rooms", ".hpp"}, // its sources may include any
+        {"renderer/", "## The way of a picture", "pp"},
+    };
+    for (const auto& [folder, heading, ending] : tables) {
+        const std::map<std::string, size_t> places = places_in(folder, heading);
+        ASSERT_GT(places.size(), 8u) << "the table isn't where it was: " << heading;
+        const auto first_name = [&folder](const std::string& path) {
+            return path.substr(folder.size(), path.find_first_of("/:", folder.size()) - folder.size());
+        };
+        std::vector<Line> lines;
+        if (!folder.empty()) lines = lines_below({folder.c_str()}, ending);
+        else
+            for (const auto& [name, place] : places)
+                std::ranges::move(lines_below({name.c_str()}, ending), std::back_inserter(lines));
+        for (const auto& [where, text] : lines) {
+            static const std::regex include("#include \"(.+)\"");
+            std::smatch found;
+            if (!std::regex_match(text, found, include) || !found[1].str().starts_with(folder)) continue;
+            const std::string from = first_name(where), to = first_name(found[1]);
+            if (from == to || !exists(house / folder / to)) continue; // the build makes some headers
+            EXPECT_TRUE(places.contains(from) && places.contains(to) && places.at(from) < places.at(to))
+                << where << ": " << text << ", which docs/architecture.md doesn't list below " << folder << from;
+        }
     }
 }
 

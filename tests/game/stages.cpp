@@ -2,11 +2,11 @@
 
 #include "cartridge/compress.hpp"
 #include "cartridge/maps/maps.hpp"
-#include "cartridge/microcodes.hpp"
 #include "game/camera/camera.hpp"
 #include "game/characters/damage.hpp"
 #include "game/characters/hit_reactions.hpp"
 #include "game/effects/sheets.hpp"
+#include "game/graphics/microcodes.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
 #include "game/props/flying_machine.hpp"
@@ -143,7 +143,7 @@ TEST(Stages, ShowOnlyWhatIsThereAndLeaveTheRestAlone) {
         u32 start, end;
     } left_alone[]{
         {"the depth buffer and the program", 0x80000400, 0x800FEA60}, // only drawing changes the buffers
-        {"the microcodes", programs, programs + 4 * u32(cartridge::microcode_size)},
+        {"the microcodes", programs, programs + 4 * u32(sample_microcodes::size)},
         {"constants", 0x80114000, 0x8011D3B0},
         {"the frame buffers", frame_buffers[0], 0x80400000},
     };

@@ -1,5 +1,8 @@
 #include "product/render_context.hpp"
 
+#include "game/hooks.hpp"
+#include "game/two_d/sprites.hpp"
+#include "product/command_writers.hpp"
 #include "product/display_list_dump.hpp"
 #include "tests/support/guest_machine.hpp"
 
@@ -63,7 +66,7 @@ TEST(RenderContext, ScalesThePictureWithTheWindow) {
     const struct {
         ResolutionMode resolution;
         u32 options;
-        s32 height;
+        u32 height;
         float scale;
     } cases[]{
         {ResolutionMode::WindowIntegerScale, 0, 720, 3},
@@ -80,7 +83,7 @@ TEST(RenderContext, ScalesThePictureWithTheWindow) {
         apply_graphics_config(application, {});
         application.userConfig.resolution = resolution;
         application.userConfig.resolutionMultiplier = 2;
-        EXPECT_EQ(get_resolution_scale(application.userConfig, height), scale) << height << " lines, " << options;
+        EXPECT_EQ(application.userConfig.resolutionScale(height), scale) << height << " lines, " << options;
     }
 }
 
@@ -115,4 +118,34 @@ TEST(RenderContext, ListsLargeRectangles) {
                                                           "[dl 1] SCISSOR (8,8)-(312,232)\n"
                                                           "[dl 1] TEXRECT (10,20)-(100,90)" +
                                                           state + "[dl 1] TEXRECTFLIP (10,20)-(100,90)" + state);
+}
+
+TEST(RenderContext, KnowsWhoWroteACommand) {
+    const GuestMachine machine;
+    const guest::Ptr<game::DisplayCommand> list = game::frame_lists[0].commands;
+    game::main_gfx_pointer = list;
+    game::append(game::main_gfx_pointer, {game::gfx::nothing()}); // before anybody asked
+    remember_command_writers();
+    game::gfx_begin_2d(game::main_gfx_pointer); // calls a list
+    game::append(game::main_gfx_pointer, {game::gfx::end()});
+    game::hooks = {};
+
+    const auto routines = [&](s32 command) {
+        return writing_routines(writer_of((list + command).address - guest::memory_start));
+    };
+    EXPECT_TRUE(routines(0).empty());
+    ASSERT_EQ(routines(1).size(), 1u);
+    EXPECT_EQ(routines(1)[0].name, "gfx_begin_2d");
+    EXPECT_TRUE(routines(1)[0].place.starts_with("game/two_d/sprites.cpp:")) << routines(1)[0].place;
+    EXPECT_TRUE(writing_routines(writer_of(0)).empty()) << "another list";
+
+    setenv("KESTRUN_DLDUMP", "", 1);
+    const guest::Ptr<game::DisplayCommand> called = game::begin_2d_list;
+    called[0] = game::gfx::combine(game::gfx::unchanged, game::gfx::unchanged);
+    called[1] = game::gfx::fill_rectangle(0, 0, 319, 239);
+    called[2] = game::gfx::end();
+    testing::internal::CaptureStderr();
+    dump_display_list(list.address - guest::memory_start);
+    const std::string printed = testing::internal::GetCapturedStderr();
+    EXPECT_NE(printed.find("    by gfx_begin_2d\n    combine (0 - 0) * 0 + combined "), std::string::npos) << printed;
 }

@@ -1,9 +1,9 @@
 /// What the game draws, as the renderer shows it: runs the display lists of its graphics tasks.
 #pragma once
 
-#include "cartridge/microcodes.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/graphics/graphics_tasks.hpp"
+#include "game/graphics/microcodes.hpp"
 #include "tests/support/reference_pictures.hpp"
 #include "vesperin/rsp.hpp"
 
@@ -21,7 +21,7 @@ public:
     /// Needs the game's data in memory, with the microcodes.
     void start() {
         screen.start();
-        const auto bytes = [](u32 place) { return std::span(guest::host(place), cartridge::microcode_size); };
+        const auto bytes = [](u32 place) { return std::span(guest::host(place), game::sample_microcodes::size); };
         for (const auto& [microcode, family] : {std::pair(game::triangle_microcode, Ulvo::GBIFamily::F3DEX2),
                                                 std::pair(game::line_microcode, Ulvo::GBIFamily::L3DEX2)}) {
             const game::Microcode& place = game::graphics_microcodes[u32(microcode)];

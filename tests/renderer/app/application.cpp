@@ -255,7 +255,8 @@ TEST_F(RendererWindow, ChangesItsSize) {
     SDL_Window* const window = openWindow();
     start(window);
     expectPicture("640x480" + halves);
-    EXPECT_EQ(renderer->application.presentHeight(), 480);
+    renderer->application.userConfig.resolution = ResolutionMode::WindowIntegerScale;
+    EXPECT_EQ(renderer->application.resolutionScale(), 2);
     SDL_SetWindowSize(window, 900, 500);
     expectPicture("900x500" + halves);
     SDL_MinimizeWindow(window);

@@ -307,6 +307,17 @@ TEST_F(Recording, MarkersFindTheirDrawCalls) {
     EXPECT_EQ(recording.drawCallMarkers[0].count, 2u);
 }
 
+TEST_F(Recording, DrawCallsKnowWhoWroteTheirCommand) {
+    state.core.writerOf = [](uint32_t address) { return address; };
+    const Commands rectangle{{0xF6000000 | 100 << 14 | 100 << 2, 0}}, other{{0xFA000000, 1}};
+    console.write(rectangle + lists::end, 0x400000);
+    console.run(rectangle + other + Commands{{0xDE000000, 0x400000}} + lists::end);
+    const auto& calls = endPair().projections[0].drawCalls;
+    ASSERT_EQ(calls.size(), 2u);
+    EXPECT_EQ(calls[0].writer, FakeConsole::lists);
+    EXPECT_EQ(calls[1].writer, FakeConsole::lists + 16) << "of the call in the task's own list";
+}
+
 TEST_F(Recording, InterruptsAndTaskSettings) {
     console.interrupts = 0x100;
     state.raiseDPInterrupt();
