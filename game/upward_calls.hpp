@@ -33,14 +33,14 @@ enum class EventTrigger : u8 {
 /// Always 0.
 s32 event_trigger(EventTrigger kind, s16 value);
 GUEST_ROUTINE(0x8009C2E4, event_trigger);
-void event_trigger_on_map81(s16 value); // the training map; on others nobody hears it
-GUEST_ROUTINE(0x8009CB6C, event_trigger_on_map81);
+void event_trigger_in_training(s16 value); // the training map; on others nobody hears it
+GUEST_ROUTINE(0x8009CB6C, event_trigger_in_training, event_trigger_on_map81);
 
 // Whether the scripts let the player open a door, or use an object.
-bool event_query_trigger9(s16 value);
-GUEST_ROUTINE(0x8009C7DC, event_query_trigger9);
-bool event_query_trigger30(s16 value);
-GUEST_ROUTINE(0x8009C860, event_query_trigger30);
+bool event_door_allowed(s16 value);
+GUEST_ROUTINE(0x8009C7DC, event_door_allowed, event_query_trigger9);
+bool event_object_allowed(s16 value);
+GUEST_ROUTINE(0x8009C860, event_object_allowed, event_query_trigger30);
 
 /// Has the script run that every map has for the player's death.
 void event_player_died();
@@ -112,7 +112,7 @@ void open_menu_screen(MenuScreen screen); // the same for what lies behind menus
 void text_page_setup(u8 text_entry, s32 page, s32 time);
 GUEST_ROUTINE(0x8009A500, text_page_setup);
 /// Shows the featured opponent's life.
-s32 hud_state_set();
-GUEST_ROUTINE(0x800D24D4, hud_state_set);
+s32 hud_show_opponent_life();
+GUEST_ROUTINE(0x800D24D4, hud_show_opponent_life, hud_state_set);
 
 } // namespace game

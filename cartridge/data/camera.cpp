@@ -29,10 +29,10 @@ static void put(const ShareOfView& angle, double share) {
 
 static void put_modes() {
     constexpr Callback<void(Ptr<ObjectSlot>)> modes[]{
-        callback<camera_mode_follow>,      callback<camera_mode_run_curve>,    callback<camera_mode_state10>,
-        callback<camera_mode_side_offset>, callback<camera_mode_swing_state7>, callback<camera_mode_swing_state9>,
-        callback<camera_mode_area_glide>,  callback<camera_mode_area_fixed>,   callback<camera_mode_area_rail>,
-        callback<camera_mode_aim>,
+        callback<camera_mode_follow>,      callback<camera_mode_run_curve>,     callback<camera_mode_along_wall>,
+        callback<camera_mode_side_offset>, callback<camera_mode_swing_to_door>, callback<camera_mode_swing_to_thing>,
+        callback<camera_mode_area_glide>,  callback<camera_mode_area_fixed>,    callback<camera_mode_area_rail>,
+        callback<camera_mode_gun_seat>,
     };
     static_assert(std::size(modes) == camera_modes.count);
     for (u32 i = 0; i < camera_modes.count; ++i) camera_modes[i] = modes[i];

@@ -91,15 +91,15 @@ void camera_mode_by_player_state(Ptr<ObjectSlot> slot) {
     switch (him.state) {
     case PlayerState::uses_thing:
         if (mode == Camera::swings_to_thing) return;
-        camera_enter_swing_state9(slot);
+        camera_enter_swing_to_thing(slot);
         break;
     case PlayerState::turns_back_to_wall:
         if (mode == Camera::looks_along_wall || mode == Camera::looks_past_wall) return;
-        camera_enter_state10(slot);
+        camera_enter_along_wall(slot);
         break;
     case PlayerState::goes_through_door:
         if (mode == Camera::swings_to_door || !him.flags.has(Character::turns_camera)) return;
-        camera_enter_swing_state7(slot);
+        camera_enter_swing_to_door(slot);
         break;
     default: return;
     }
@@ -135,7 +135,7 @@ void camera_update(Ptr<ObjectSlot> slot) {
     camera_frame_begin(slot);
     camera_lock_on_scan(slot);
     take_lock_presses(slot);
-    camera_enter_fixed_mode(slot);
+    camera_enter_gun_seat(slot);
 
     camera_modes[u32(camera.mode)](slot);
     if (camera.mode == Camera::at_gun) return;

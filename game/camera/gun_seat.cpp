@@ -21,7 +21,7 @@ static Ptr<Prop> gun_of(const Character& him) {
     return zone.flags.has(Zone::holds_object) && zone.object ? zone.object->record.as<Prop>() : Ptr<Prop>();
 }
 
-void camera_enter_fixed_mode(Ptr<ObjectSlot> slot) {
+void camera_enter_gun_seat(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     const Character& him = *followed_by(slot);
     if (him.state != PlayerState::mans_gun || camera.mode == Camera::at_gun) return;
@@ -73,7 +73,7 @@ static void turn(const Camera& camera, const Prop& gun, float angle) {
     }
 }
 
-void camera_mode_aim(Ptr<ObjectSlot> slot) {
+void camera_mode_gun_seat(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     const Character& him = *followed_by(slot);
     const Ptr<Prop> gun = gun_of(him);
@@ -90,6 +90,6 @@ void camera_mode_aim(Ptr<ObjectSlot> slot) {
     light_turn(camera.yaw, him.number);
 }
 
-extern const std::span<const RoutineEntry> gun_seat_routines{routines<camera_enter_fixed_mode, camera_mode_aim>};
+extern const std::span<const RoutineEntry> gun_seat_routines{routines<camera_enter_gun_seat, camera_mode_gun_seat>};
 
 } // namespace game

@@ -6,10 +6,10 @@
 namespace game {
 
 /// Takes the seat when he does.
-void camera_enter_fixed_mode(Ptr<ObjectSlot> slot);
-GUEST_ROUTINE(0x80036730, camera_enter_fixed_mode);
-void camera_mode_aim(Ptr<ObjectSlot> slot);
-GUEST_ROUTINE(0x80036830, camera_mode_aim);
+void camera_enter_gun_seat(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80036730, camera_enter_gun_seat, camera_enter_fixed_mode);
+void camera_mode_gun_seat(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80036830, camera_mode_gun_seat, camera_mode_aim);
 /// Brings the eye back to where it was.
 void camera_leave_gun(Ptr<ObjectSlot> slot);
 

@@ -14,14 +14,14 @@
 
 namespace game {
 
-void camera_enter_state10(Ptr<ObjectSlot> slot) {
+void camera_enter_along_wall(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     camera.mode = Camera::looks_along_wall;
     camera.swing_frame = 0;
     camera.aside = camera.aside_goal = 0.0f;
 }
 
-void camera_mode_state10(Ptr<ObjectSlot> slot) {
+void camera_mode_along_wall(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     const Character& him = *followed_by(slot);
     if (him.state == PlayerState::turns_back_to_wall) {
@@ -104,6 +104,6 @@ void camera_side_offset_step(Ptr<ObjectSlot> slot) {
 }
 
 extern const std::span<const RoutineEntry> leaning_routines{
-    routines<camera_enter_state10, camera_mode_state10, camera_mode_side_offset, camera_side_offset_step>};
+    routines<camera_enter_along_wall, camera_mode_along_wall, camera_mode_side_offset, camera_side_offset_step>};
 
 } // namespace game

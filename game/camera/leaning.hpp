@@ -6,10 +6,10 @@
 
 namespace game {
 
-void camera_enter_state10(Ptr<ObjectSlot> slot);
-GUEST_ROUTINE(0x80035954, camera_enter_state10);
-void camera_mode_state10(Ptr<ObjectSlot> slot); // looks_along_wall
-GUEST_ROUTINE(0x80037DDC, camera_mode_state10);
+void camera_enter_along_wall(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80035954, camera_enter_along_wall, camera_enter_state10);
+void camera_mode_along_wall(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80037DDC, camera_mode_along_wall, camera_mode_state10);
 void camera_mode_side_offset(Ptr<ObjectSlot> slot); // looks_past_wall
 GUEST_ROUTINE(0x80037F78, camera_mode_side_offset);
 /// Moves the eye and what it looks at sideways, so far that one sees round the corner.

@@ -92,7 +92,7 @@ void camera_lock_on_toggle(Ptr<ObjectSlot> slot) {
         camera.locked = pointer_to(other);
     }
     if (!camera.locked) return;
-    event_trigger_on_map81(locked_on);
+    event_trigger_in_training(locked_on);
     camera.flags |= Camera::keeps_side;
 }
 

@@ -94,8 +94,8 @@ void count_training(const Camera& camera, const Buttons& buttons) {
     if (held & buttons.right) ++right;
     else if (held & buttons.left) ++left;
     else left = right = 0;
-    if (left > look_constants->training_frames) event_trigger_on_map81(looked_left);
-    else if (right > look_constants->training_frames) event_trigger_on_map81(looked_right);
+    if (left > look_constants->training_frames) event_trigger_in_training(looked_left);
+    else if (right > look_constants->training_frames) event_trigger_in_training(looked_right);
 }
 
 } // namespace

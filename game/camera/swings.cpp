@@ -32,7 +32,7 @@ static void plan_swing(const Camera& camera, const Character& him, double frames
     camera.swing_frame = 0;
 }
 
-void camera_enter_swing_state7(Ptr<ObjectSlot> slot) {
+void camera_enter_swing_to_door(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     const Character& him = *followed_by(slot);
     const SwingConstants& constants = *swing_constants;
@@ -44,7 +44,7 @@ void camera_enter_swing_state7(Ptr<ObjectSlot> slot) {
     plan_swing(camera, him, frames, *constants.to_door);
 }
 
-void camera_enter_swing_state9(Ptr<ObjectSlot> slot) {
+void camera_enter_swing_to_thing(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     const Character& him = *followed_by(slot);
     camera.mode = Camera::swings_to_thing;
@@ -82,14 +82,14 @@ static void end_swing(const Camera& camera, const LookAheadAgain& way) {
     camera.flags.clear(Camera::keeps_side);
 }
 
-void camera_mode_swing_state7(Ptr<ObjectSlot> slot) {
+void camera_mode_swing_to_door(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     if (followed_by(slot)->state != PlayerState::goes_through_door) return end_swing(camera, *after_door);
     swing(slot);
     camera_turn_to_target(camera);
 }
 
-void camera_mode_swing_state9(Ptr<ObjectSlot> slot) {
+void camera_mode_swing_to_thing(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     swing(slot);
     if (followed_by(slot)->state != PlayerState::uses_thing) end_swing(camera, *after_thing);
@@ -97,7 +97,7 @@ void camera_mode_swing_state9(Ptr<ObjectSlot> slot) {
 }
 
 extern const std::span<const RoutineEntry> camera_swing_routines{
-    routines<camera_enter_swing_state7, camera_mode_swing_state7, camera_enter_swing_state9, camera_mode_swing_state9,
-             camera_swing_step>};
+    routines<camera_enter_swing_to_door, camera_mode_swing_to_door, camera_enter_swing_to_thing,
+             camera_mode_swing_to_thing, camera_swing_step>};
 
 } // namespace game

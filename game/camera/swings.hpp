@@ -6,14 +6,14 @@
 
 namespace game {
 
-void camera_enter_swing_state7(Ptr<ObjectSlot> slot); // swings_to_door
-GUEST_ROUTINE(0x800375D4, camera_enter_swing_state7);
-void camera_mode_swing_state7(Ptr<ObjectSlot> slot);
-GUEST_ROUTINE(0x80038070, camera_mode_swing_state7);
-void camera_enter_swing_state9(Ptr<ObjectSlot> slot); // swings_to_thing
-GUEST_ROUTINE(0x80037818, camera_enter_swing_state9);
-void camera_mode_swing_state9(Ptr<ObjectSlot> slot);
-GUEST_ROUTINE(0x80038124, camera_mode_swing_state9);
+void camera_enter_swing_to_door(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x800375D4, camera_enter_swing_to_door, camera_enter_swing_state7);
+void camera_mode_swing_to_door(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80038070, camera_mode_swing_to_door, camera_mode_swing_state7);
+void camera_enter_swing_to_thing(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80037818, camera_enter_swing_to_thing, camera_enter_swing_state9);
+void camera_mode_swing_to_thing(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x80038124, camera_mode_swing_to_thing, camera_mode_swing_state9);
 void camera_swing_step(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x8003A354, camera_swing_step);
 

@@ -251,7 +251,7 @@ constexpr u8 left_hand = Track::left_arm + Track::end, right_hand = Track::right
 
 // --- starting an animation -------------------------------------------------------------------------------------------
 
-void skeleton_anim_load_a(Ptr<Character> at) {
+void skeleton_anim_load_lower(Ptr<Character> at) {
     const Character& character = *at;
     character.flags.clear(Character::ended);
     const Ptr<AnimationInfo> info = fetch(character, false, character.requested_animation, character.animation);
@@ -277,7 +277,7 @@ void skeleton_anim_load_a(Ptr<Character> at) {
             character.track_values[height] *= layout == 1 ? constants.layout_1_height : constants.layout_2_height;
 }
 
-void skeleton_anim_load_b(Ptr<Character> at) {
+void skeleton_anim_load_upper(Ptr<Character> at) {
     const Character& character = *at;
     character.flags.clear(Character::upper_ended);
     const Ptr<AnimationInfo> info =
@@ -300,15 +300,15 @@ void skeleton_anim_load_b(Ptr<Character> at) {
     if (character.flags.has(Character::blends_from_pose)) blend_upper(character);
 }
 
-void skeleton_anim_reload_a(Ptr<Character> character) { fetch(*character, false, character->animation, 0); }
-void skeleton_anim_reload_b(Ptr<Character> character) { fetch(*character, true, character->upper_animation, 0); }
+void skeleton_anim_reload_lower(Ptr<Character> character) { fetch(*character, false, character->animation, 0); }
+void skeleton_anim_reload_upper(Ptr<Character> character) { fetch(*character, true, character->upper_animation, 0); }
 
 void character_records_refresh() {
     for (u32 i = 0; i < characters.count; ++i) {
         const Character& character = characters[i];
         if (character.role == Character::free) continue;
-        if (character.animation != 0) skeleton_anim_reload_a(pointer_to(character));
-        if (character.upper_animation != 0) skeleton_anim_reload_b(pointer_to(character));
+        if (character.animation != 0) skeleton_anim_reload_lower(pointer_to(character));
+        if (character.upper_animation != 0) skeleton_anim_reload_upper(pointer_to(character));
     }
 }
 
@@ -318,29 +318,31 @@ void lower_half_step(const Character& character, bool carries) {
     const Point old = track_point(character.track_values, Track::hip);
     const Point old_too = track_point(character.old_track_values, Track::hip);
     advance(character, 0, Track::upper_half, character.frame);
-    if (character.limb_layout != 0) skeleton_limb_matrices_a(pointer_to(character));
+    if (character.limb_layout != 0) skeleton_fit_legs(pointer_to(character));
     const auto way = [&](Ptr<float> values, Point from) {
         return carries ? difference(track_point(values, Track::hip), from) : Point{0, 0, 0};
     };
     character.pose_points[0] = way(character.track_values, old);
     character.old_pose_points[0] = way(character.old_track_values, old_too);
-    skeleton_track_values_a(pointer_to(character));
+    skeleton_track_values_lower(pointer_to(character));
 }
 
-void skeleton_anim_step_a(Ptr<Character> character) { lower_half_step(*character, character->frame != still_frame); }
+void skeleton_anim_step_lower(Ptr<Character> character) {
+    lower_half_step(*character, character->frame != still_frame);
+}
 
-void skeleton_anim_step_b(Ptr<Character> at) {
+void skeleton_anim_step_upper(Ptr<Character> at) {
     const Character& character = *at;
     const auto root = [&](s32 axis) {
         return anim_track_advance(character.upper_frame, pointer_to(character.upper_root_tracks[axis]), false);
     };
     *character.upper_root = {root(0), root(1), root(2)};
     advance(character, Track::upper_half, Track::count, character.upper_frame);
-    if (character.limb_layout != 0) skeleton_limb_matrices_b(at);
-    skeleton_track_values_b(at);
+    if (character.limb_layout != 0) skeleton_fit_arms(at);
+    skeleton_track_values_upper(at);
 }
 
-void skeleton_track_values_a(Ptr<Character> character) {
+void skeleton_track_values_lower(Ptr<Character> character) {
     const auto make = [](Ptr<Vector> points, Ptr<float> values) {
         make_points(points + 1, values, track_point(values, Track::hip), {Track::waist, left_foot, right_foot});
     };
@@ -348,7 +350,7 @@ void skeleton_track_values_a(Ptr<Character> character) {
     make(character->old_pose_points, character->old_track_values);
 }
 
-void skeleton_track_values_b(Ptr<Character> character) {
+void skeleton_track_values_upper(Ptr<Character> character) {
     const auto make = [&](Ptr<Vector> points, Ptr<float> values) {
         make_points(points + 4, values, *character->upper_root, {Track::chest, Track::look, left_hand, right_hand});
     };
@@ -389,8 +391,8 @@ float anim_last_root_key_value(Ptr<Character> character, s16 animation) {
 }
 
 extern const std::span<const RoutineEntry> animation_routines{
-    routines<skeleton_anim_load_a, skeleton_anim_load_b, character_records_refresh, skeleton_anim_reload_a,
-             skeleton_anim_reload_b, skeleton_anim_step_a, skeleton_anim_step_b, skeleton_track_values_a,
-             skeleton_track_values_b, animation_last_frame, anim_last_root_key_value>};
+    routines<skeleton_anim_load_lower, skeleton_anim_load_upper, character_records_refresh, skeleton_anim_reload_lower,
+             skeleton_anim_reload_upper, skeleton_anim_step_lower, skeleton_anim_step_upper,
+             skeleton_track_values_lower, skeleton_track_values_upper, animation_last_frame, anim_last_root_key_value>};
 
 } // namespace game

@@ -19,18 +19,18 @@ inline constexpr GlobalArray<0x8020EB00, LoadedAnimation, 8> loaded_animations;
 
 // Start the requested animation of one half. The tracks begin in its second frame, and with `blends_from_pose` lead
 // there from the present pose. One that isn't there or is damaged is told on standard error, and the old one goes on.
-void skeleton_anim_load_a(Ptr<Character> character); // the lower half
-GUEST_ROUTINE(0x80066E68, skeleton_anim_load_a);
-void skeleton_anim_load_b(Ptr<Character> character);
-GUEST_ROUTINE(0x80067728, skeleton_anim_load_b);
+void skeleton_anim_load_lower(Ptr<Character> character);
+GUEST_ROUTINE(0x80066E68, skeleton_anim_load_lower, skeleton_anim_load_a);
+void skeleton_anim_load_upper(Ptr<Character> character);
+GUEST_ROUTINE(0x80067728, skeleton_anim_load_upper, skeleton_anim_load_b);
 
 /// Reads all characters' animations anew: whatever was unpacked meanwhile lies over them.
 void character_records_refresh();
 GUEST_ROUTINE(0x8006B298, character_records_refresh);
-void skeleton_anim_reload_a(Ptr<Character> character);
-GUEST_ROUTINE(0x8006AF98, skeleton_anim_reload_a);
-void skeleton_anim_reload_b(Ptr<Character> character);
-GUEST_ROUTINE(0x8006B0D8, skeleton_anim_reload_b);
+void skeleton_anim_reload_lower(Ptr<Character> character);
+GUEST_ROUTINE(0x8006AF98, skeleton_anim_reload_lower, skeleton_anim_reload_a);
+void skeleton_anim_reload_upper(Ptr<Character> character);
+GUEST_ROUTINE(0x8006B0D8, skeleton_anim_reload_upper, skeleton_anim_reload_b);
 
 /// How a track leads from the present pose into an animation.
 enum class TrackBlend : u8 {
@@ -58,20 +58,20 @@ inline constexpr Global<0x801179C8, AnimationStartConstants> animation_start_con
 // --- moving the tracks -----------------------------------------------------------------------------------------------
 
 // Bring one half's values and pose points to its present frame.
-void skeleton_anim_step_a(Ptr<Character> character);
-GUEST_ROUTINE(0x80068104, skeleton_anim_step_a);
-void skeleton_anim_step_b(Ptr<Character> character);
-GUEST_ROUTINE(0x8006825C, skeleton_anim_step_b);
+void skeleton_anim_step_lower(Ptr<Character> character);
+GUEST_ROUTINE(0x80068104, skeleton_anim_step_lower, skeleton_anim_step_a);
+void skeleton_anim_step_upper(Ptr<Character> character);
+GUEST_ROUTINE(0x8006825C, skeleton_anim_step_upper, skeleton_anim_step_b);
 inline constexpr Global<0x80117A68, double> still_frame; // in which the figure doesn't move yet
 
 /// The same for the lower half, and says whether it carries the figure along.
 void lower_half_step(const Character& character, bool carries);
 
 // Make the pose points of a half from its values, relative to the hip.
-void skeleton_track_values_a(Ptr<Character> character);
-GUEST_ROUTINE(0x80068324, skeleton_track_values_a);
-void skeleton_track_values_b(Ptr<Character> character);
-GUEST_ROUTINE(0x80068480, skeleton_track_values_b);
+void skeleton_track_values_lower(Ptr<Character> character);
+GUEST_ROUTINE(0x80068324, skeleton_track_values_lower, skeleton_track_values_a);
+void skeleton_track_values_upper(Ptr<Character> character);
+GUEST_ROUTINE(0x80068480, skeleton_track_values_upper, skeleton_track_values_b);
 
 // --- what others ask -------------------------------------------------------------------------------------------------
 

@@ -138,7 +138,7 @@ void append_lights(const Character& character) {
 void append_scaled(const Character& character, s32 bone, float x, float y, float z) {
     const Ptr<FixedMatrix> fixed = pointer_to(character.fixed_bones[bone]);
     matrix_copy(second_matrix, pointer_to(character.bones[bone]));
-    second_matrix_compose(x, y, z);
+    second_matrix_scale(x, y, z);
     matrix_to_fixed(second_matrix, fixed);
     append(main_gfx_pointer, {gfx::load_matrix(fixed)});
 }

@@ -71,7 +71,7 @@ void character_apply_damage(s32 amount, Ptr<Character> at, s32 attacker) {
                        character.position->z, 0);
 }
 
-void apply_damage_to_character(s32 amount, Ptr<Character> character) {
+void character_apply_damage_without_pause(s32 amount, Ptr<Character> character) {
     character_apply_damage(amount, character, nobody);
     character->hit_timer = u8(0);
     character->presence = u16(Body::normal);
@@ -146,7 +146,7 @@ void character_hit_from_point(Ptr<Character> at, float x, float z) {
 }
 
 extern const std::span<const RoutineEntry> damage_routines{
-    routines<character_apply_damage, apply_damage_to_character, character_area_kill_check, character_receive_hit,
-             character_hit_from_point>};
+    routines<character_apply_damage, character_apply_damage_without_pause, character_area_kill_check,
+             character_receive_hit, character_hit_from_point>};
 
 } // namespace game

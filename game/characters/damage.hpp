@@ -12,8 +12,8 @@ constexpr s32 nobody = -1; // in place of the player who did it
 void character_apply_damage(s32 amount, Ptr<Character> character, s32 attacker);
 GUEST_ROUTINE(0x80057BB4, character_apply_damage);
 /// The same, but he can be hit again at once.
-void apply_damage_to_character(s32 amount, Ptr<Character> character);
-GUEST_ROUTINE(0x80057E74, apply_damage_to_character);
+void character_apply_damage_without_pause(s32 amount, Ptr<Character> character);
+GUEST_ROUTINE(0x80057E74, character_apply_damage_without_pause, apply_damage_to_character);
 
 /// Kills whoever is under something that comes down.
 void character_area_kill_check(Ptr<Character> character);

@@ -117,13 +117,13 @@ void resident_load_data() {
     }
 }
 
-void load_resident_set_a() {
+void resident_load_player_only() {
     for (u32 i = 0; i < resident_list.count; ++i) resident_list_saved[i] = resident_list[i].value();
     resident_list[0] = CharacterKind::player;
     resident_list[1] = CharacterKind::none;
     resident_load(resident_list);
 }
-void load_resident_set_b() { resident_load(resident_list_saved); }
+void resident_load_saved() { resident_load(resident_list_saved); }
 
 void load_screen_data(Ptr<Character> character, s32 place) {
     constexpr u32 first_start = 0x8027CA00, other_start = 0x80322400, room = 0x12000;
@@ -244,7 +244,7 @@ void character_setup_model_set(Ptr<Character> character) {
 }
 
 extern const std::span<const RoutineEntry> figure_routines{
-    routines<resident_load, resident_load_data, load_resident_set_a, load_resident_set_b, load_screen_data,
+    routines<resident_load, resident_load_data, resident_load_player_only, resident_load_saved, load_screen_data,
              reload_player_assets, resident_group_of, resident_group_claim, find_resident_asset, find_resident_group,
              resident_asset_lookup, resident_debug_stub, character_setup_model_set>};
 

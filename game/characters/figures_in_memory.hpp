@@ -28,10 +28,10 @@ void reload_player_assets(Ptr<u8> kinds);
 GUEST_ROUTINE(0x8004D66C, reload_player_assets);
 
 // Screens that show the player make room for themselves, and bring the others back in the end.
-void load_resident_set_a();
-GUEST_ROUTINE(0x8004D2F4, load_resident_set_a);
-void load_resident_set_b();
-GUEST_ROUTINE(0x8004D350, load_resident_set_b);
+void resident_load_player_only();
+GUEST_ROUTINE(0x8004D2F4, resident_load_player_only, load_resident_set_a);
+void resident_load_saved();
+GUEST_ROUTINE(0x8004D350, resident_load_saved, load_resident_set_b);
 inline constexpr GlobalArray<0x8011D4F0, u8, most_figures + 1> resident_list_saved;
 
 /// Loads a character's figure into a place of its own, for screens.

@@ -26,7 +26,7 @@ void blow_animation_request(Ptr<Character> victim) {
     const float direction = victim->shot_direction;
     const bool from_behind =
         direction >= 0 ? direction < blow_constants->behind_left : -direction < blow_constants->behind_right;
-    from_behind ? character_table_lookup_a(victim) : character_table_lookup_b(victim);
+    from_behind ? character_stagger_from_behind(victim) : character_stagger_from_ahead(victim);
 }
 
 namespace {
@@ -41,10 +41,10 @@ s16 stagger(const Character& victim, const CharacterMotion& motion) {
 
 } // namespace
 
-s16 character_table_lookup_a(Ptr<Character> victim) { return stagger(*victim, motions::staggers_forward); }
-s16 character_table_lookup_b(Ptr<Character> victim) { return stagger(*victim, motions::staggers); }
+s16 character_stagger_from_behind(Ptr<Character> victim) { return stagger(*victim, motions::staggers_forward); }
+s16 character_stagger_from_ahead(Ptr<Character> victim) { return stagger(*victim, motions::staggers); }
 
-void character_anim_table_lookup(Ptr<Character> at) {
+void character_stand_after_blow(Ptr<Character> at) {
     const Character& victim = *at;
     const s32 opponent = victim.kind - CharacterKind::first_opponent;
     if (victim.flags.has(Character::has_own_animations) && opponent >= 0 && opponent < s32(opponents_after_blow.count))
@@ -68,7 +68,7 @@ void cry_out(const Character& victim) {
 }
 
 extern const std::span<const RoutineEntry> hit_reaction_routines{
-    routines<blow_direction_find, blow_animation_request, character_table_lookup_a, character_table_lookup_b,
-             character_anim_table_lookup>};
+    routines<blow_direction_find, blow_animation_request, character_stagger_from_behind, character_stagger_from_ahead,
+             character_stand_after_blow>};
 
 } // namespace game

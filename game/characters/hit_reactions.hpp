@@ -15,13 +15,13 @@ GUEST_ROUTINE(0x800AD0B4, blow_direction_find);
 void blow_animation_request(Ptr<Character> victim);
 GUEST_ROUTINE(0x800ACF50, blow_animation_request);
 // Both return the animation that they request.
-s16 character_table_lookup_a(Ptr<Character> victim); // hit from behind
-GUEST_ROUTINE(0x800ACE30, character_table_lookup_a);
-s16 character_table_lookup_b(Ptr<Character> victim);
-GUEST_ROUTINE(0x800ACEC0, character_table_lookup_b);
+s16 character_stagger_from_behind(Ptr<Character> victim);
+GUEST_ROUTINE(0x800ACE30, character_stagger_from_behind, character_table_lookup_a);
+s16 character_stagger_from_ahead(Ptr<Character> victim);
+GUEST_ROUTINE(0x800ACEC0, character_stagger_from_ahead, character_table_lookup_b);
 /// How he stands when it is over.
-void character_anim_table_lookup(Ptr<Character> victim);
-GUEST_ROUTINE(0x800ACFD8, character_anim_table_lookup);
+void character_stand_after_blow(Ptr<Character> victim);
+GUEST_ROUTINE(0x800ACFD8, character_stand_after_blow, character_anim_table_lookup);
 
 bool has_low_voice(const Character& character);
 /// The cry of somebody who is hit, where he stands. In matches each player has a voice.

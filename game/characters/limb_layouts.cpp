@@ -41,7 +41,7 @@ void fit_limb(const Character& character, const LimbFit& fit, s32 end, Ptr<Matri
 
 } // namespace
 
-void skeleton_limb_matrices_a(Ptr<Character> at) {
+void skeleton_fit_legs(Ptr<Character> at) {
     const Character& character = *at;
     const u8 layout = character.limb_layout;
     if (layout == character.upper_animation_mode) return;
@@ -60,7 +60,7 @@ void skeleton_limb_matrices_a(Ptr<Character> at) {
     matrix_copy(current_matrix, animated);
 }
 
-void skeleton_limb_matrices_b(Ptr<Character> at) {
+void skeleton_fit_arms(Ptr<Character> at) {
     const Character& character = *at;
     if (character.limb_layout == character.upper_animation_mode) return;
     const Ptr<float> values = character.old_track_values;
@@ -72,7 +72,6 @@ void skeleton_limb_matrices_b(Ptr<Character> at) {
     matrix_copy(current_matrix, chest);
 }
 
-extern const std::span<const RoutineEntry> limb_layout_routines{
-    routines<skeleton_limb_matrices_a, skeleton_limb_matrices_b>};
+extern const std::span<const RoutineEntry> limb_layout_routines{routines<skeleton_fit_legs, skeleton_fit_arms>};
 
 } // namespace game

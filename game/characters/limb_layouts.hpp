@@ -7,10 +7,10 @@
 namespace game {
 
 // Move the ends of the legs, and of the arms, in the character's values.
-void skeleton_limb_matrices_a(Ptr<Character> character);
-GUEST_ROUTINE(0x8006863C, skeleton_limb_matrices_a);
-void skeleton_limb_matrices_b(Ptr<Character> character);
-GUEST_ROUTINE(0x80069294, skeleton_limb_matrices_b);
+void skeleton_fit_legs(Ptr<Character> character);
+GUEST_ROUTINE(0x8006863C, skeleton_fit_legs, skeleton_limb_matrices_a);
+void skeleton_fit_arms(Ptr<Character> character);
+GUEST_ROUTINE(0x80069294, skeleton_fit_arms, skeleton_limb_matrices_b);
 
 /// Where a limb begins in the frame of waist or chest, and how long it is.
 union LimbFit {

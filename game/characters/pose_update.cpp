@@ -108,10 +108,10 @@ void run_events(const Character& character, Ptr<AnimationEvent> events, const au
 
 } // namespace
 
-void character_anim_events_a(Ptr<Character> character) {
+void character_anim_events_lower(Ptr<Character> character) {
     run_events(*character, character->events, character->event_count, character->frame, character->speed);
 }
-void character_anim_events_b(Ptr<Character> character) {
+void character_anim_events_upper(Ptr<Character> character) {
     run_events(*character, character->upper_events, character->upper_event_count, character->upper_frame,
                character->upper_speed);
 }
@@ -258,18 +258,18 @@ static bool next_frame(const auto& frame, const auto& speed, const auto& last) {
 static void play_animations(const Character& character) {
     const Ptr<Character> at = pointer_to(character);
     if (character.requested_animation != 0) {
-        skeleton_anim_load_a(at);
+        skeleton_anim_load_lower(at);
         lower_half_step(character, character.frame != pose_constants->still_frame &&
                                        !character.flags.has(Character::was_put_elsewhere));
     } else {
-        character_anim_events_a(at);
+        character_anim_events_lower(at);
         if (next_frame(character.frame, character.speed, character.last_frame)) character.flags |= Character::ended;
     }
     if (character.requested_upper_animation != 0) {
-        skeleton_anim_load_b(at);
-        skeleton_anim_step_b(at);
+        skeleton_anim_load_upper(at);
+        skeleton_anim_step_upper(at);
     } else {
-        character_anim_events_b(at);
+        character_anim_events_upper(at);
         if (next_frame(character.upper_frame, character.upper_speed, character.upper_last_frame))
             character.flags |= Character::upper_ended;
     }
@@ -316,9 +316,10 @@ void character_pose_update(Ptr<Character> at) {
     character.frame = before + character.speed;
     character.upper_frame = upper_before + character.upper_speed;
 
-    if (!take_request(character.requested_animation, character.animation, character.repeats)) skeleton_anim_step_a(at);
+    if (!take_request(character.requested_animation, character.animation, character.repeats))
+        skeleton_anim_step_lower(at);
     if (!take_request(character.requested_upper_animation, character.upper_animation, character.upper_repeats))
-        skeleton_anim_step_b(at);
+        skeleton_anim_step_upper(at);
     character_step_probe(at);
     turn_with_aim(character);
     character_pose_compute(at);
@@ -374,7 +375,7 @@ void character_pose_init(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> pose_update_routines{
-    routines<character_pose_update, character_pose_init, character_anim_events_a, character_anim_events_b,
+    routines<character_pose_update, character_pose_init, character_anim_events_lower, character_anim_events_upper,
              character_root_motion, character_area_update, character_step_probe>};
 
 } // namespace game

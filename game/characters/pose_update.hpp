@@ -29,10 +29,10 @@ inline constexpr Global<0x80116E50, PoseConstants> pose_constants;
 // --- its steps -------------------------------------------------------------------------------------------------------
 
 // Sounds, steps and shots of both halves' animations.
-void character_anim_events_a(Ptr<Character> character);
-GUEST_ROUTINE(0x80052CB0, character_anim_events_a);
-void character_anim_events_b(Ptr<Character> character);
-GUEST_ROUTINE(0x800530DC, character_anim_events_b);
+void character_anim_events_lower(Ptr<Character> character);
+GUEST_ROUTINE(0x80052CB0, character_anim_events_lower, character_anim_events_a);
+void character_anim_events_upper(Ptr<Character> character);
+GUEST_ROUTINE(0x800530DC, character_anim_events_upper, character_anim_events_b);
 
 /// Finds the way that the animation leads in this frame, and shortens it where something stands in it.
 void character_root_motion(Ptr<Character> character);

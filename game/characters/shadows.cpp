@@ -38,7 +38,7 @@ public:
     void put(s32 corner, double x, double z, double height) const {
         const Local<Vector> place;
         *place = matrix_point(float(x), 0.0f, float(z));
-        if (is_on_slope) place->y = float(group_record_apply_offset(place, character.zone) + height);
+        if (is_on_slope) place->y = float(group_record_ground_height(place, character.zone) + height);
         corners[corner].position[0] = to_s16(place->x.value());
         corners[corner].position[1] = to_s16(place->y.value());
         corners[corner].position[2] = to_s16(place->z.value());

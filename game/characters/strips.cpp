@@ -213,53 +213,55 @@ void turn_strip(const Character& owner, Strip::Number strip, Bone::Number bone, 
 
 void tex3d_slot_draw(Ptr<Character> owner) {
     if (owner->strip_slot == -1 || owner->kind < first_kind_with_strips || owner->kind > last_kind_with_strips) return;
-    tex3d_pose_strips_2_0(owner);
-    tex3d_pose_strips_3_1(owner);
-    tex3d_pose_strips_4_5(owner);
-    tex3d_pose_strip_6(owner);
+    tex3d_pose_right_leg(owner);
+    tex3d_pose_left_leg(owner);
+    tex3d_pose_elbows(owner);
+    tex3d_pose_belly(owner);
 }
 
-void tex3d_pose_strips_2_0(Ptr<Character> owner) {
+void tex3d_pose_right_leg(Ptr<Character> owner) {
     place_strip(*owner, Strip::right_hip);
     place_strip(*owner, Strip::right_knee);
-    tex3d_normals_strip_2(owner);
-    tex3d_normals_strip_0(owner);
+    tex3d_normals_right_hip(owner);
+    tex3d_normals_right_knee(owner);
 }
-void tex3d_pose_strips_3_1(Ptr<Character> owner) {
+void tex3d_pose_left_leg(Ptr<Character> owner) {
     place_strip(*owner, Strip::left_hip);
     place_strip(*owner, Strip::left_knee);
-    tex3d_normals_strip_3(owner);
-    tex3d_normals_strip_1(owner);
+    tex3d_normals_left_hip(owner);
+    tex3d_normals_left_knee(owner);
 }
-void tex3d_pose_strips_4_5(Ptr<Character> owner) {
+void tex3d_pose_elbows(Ptr<Character> owner) {
     place_strip(*owner, Strip::right_elbow);
     place_strip(*owner, Strip::left_elbow);
-    tex3d_normals_strip_4(owner);
-    tex3d_normals_strip_5(owner);
+    tex3d_normals_right_elbow(owner);
+    tex3d_normals_left_elbow(owner);
 }
-void tex3d_pose_strip_6(Ptr<Character> owner) {
+void tex3d_pose_belly(Ptr<Character> owner) {
     place_strip(*owner, Strip::belly);
-    tex3d_normals_strip_6(owner);
+    tex3d_normals_belly(owner);
 }
 
-void tex3d_normals_strip_0(Ptr<Character> owner) { turn_leg_strip(*owner, Strip::right_knee, right_knee_directions); }
-void tex3d_normals_strip_1(Ptr<Character> owner) { turn_leg_strip(*owner, Strip::left_knee, left_knee_directions); }
-void tex3d_normals_strip_2(Ptr<Character> owner) { turn_leg_strip(*owner, Strip::right_hip, right_hip_directions); }
-void tex3d_normals_strip_3(Ptr<Character> owner) { turn_leg_strip(*owner, Strip::left_hip, left_hip_directions); }
-void tex3d_normals_strip_4(Ptr<Character> owner) {
+void tex3d_normals_right_knee(Ptr<Character> owner) {
+    turn_leg_strip(*owner, Strip::right_knee, right_knee_directions);
+}
+void tex3d_normals_left_knee(Ptr<Character> owner) { turn_leg_strip(*owner, Strip::left_knee, left_knee_directions); }
+void tex3d_normals_right_hip(Ptr<Character> owner) { turn_leg_strip(*owner, Strip::right_hip, right_hip_directions); }
+void tex3d_normals_left_hip(Ptr<Character> owner) { turn_leg_strip(*owner, Strip::left_hip, left_hip_directions); }
+void tex3d_normals_right_elbow(Ptr<Character> owner) {
     turn_strip(*owner, Strip::right_elbow, Bone::right_upper_arm, right_elbow_directions);
 }
-void tex3d_normals_strip_5(Ptr<Character> owner) {
+void tex3d_normals_left_elbow(Ptr<Character> owner) {
     turn_strip(*owner, Strip::left_elbow, Bone::left_upper_arm, left_elbow_directions);
 }
-void tex3d_normals_strip_6(Ptr<Character> owner) { turn_strip(*owner, Strip::belly, Bone::hip, belly_directions); }
+void tex3d_normals_belly(Ptr<Character> owner) { turn_strip(*owner, Strip::belly, Bone::hip, belly_directions); }
 
 extern const std::span<const RoutineEntry> strip_routines{
     routines<tex3d_slots_clear, tex3d_slot_load, tex3d_slot_claim, tex3d_slot_release, tex3d_slot_draw,
-             tex3d_pack_vertices, tex3d_copy_vertices_full, tex3d_copy_vertices, tex3d_pose_strips_2_0,
-             tex3d_pose_strips_3_1, tex3d_pose_strips_4_5, tex3d_pose_strip_6, tex3d_normals_strip_0,
-             tex3d_normals_strip_1, tex3d_normals_strip_2, tex3d_normals_strip_3, tex3d_normals_strip_4,
-             tex3d_normals_strip_5, tex3d_normals_strip_6, tex3d_transform_point_dx, tex3d_transform_point,
+             tex3d_pack_vertices, tex3d_copy_vertices_full, tex3d_copy_vertices, tex3d_pose_right_leg,
+             tex3d_pose_left_leg, tex3d_pose_elbows, tex3d_pose_belly, tex3d_normals_right_knee,
+             tex3d_normals_left_knee, tex3d_normals_right_hip, tex3d_normals_left_hip, tex3d_normals_right_elbow,
+             tex3d_normals_left_elbow, tex3d_normals_belly, tex3d_transform_point_dx, tex3d_transform_point,
              tex3d_transform_normal>};
 
 } // namespace game

@@ -86,7 +86,7 @@ void debris_burst_draw(Ptr<ObjectSlot> slot) {
         if (!debris.flying.has(u16(1 << i))) continue;
         const Ptr<FixedMatrix> placement = pointer_to(debris.fixed_matrices[i]);
         matrix_copy(second_matrix, pointer_to(debris.matrices[i]));
-        second_matrix_compose(debris.size->x, debris.size->y, debris.size->z);
+        second_matrix_scale(debris.size->x, debris.size->y, debris.size->z);
         matrix_to_fixed(second_matrix, placement);
         append(main_gfx_pointer, {load_matrix(placement), load_vertices(debris_corners, 4), triangles(0, 2, 1, 1, 2, 3),
                                   triangles(3, 2, 0, 0, 1, 3)});

@@ -51,13 +51,13 @@ bool spawn(ObjectRoutine update) {
 
 // --- the stage's -----------------------------------------------------------------------------------------------------
 
-bool spawn_fire_grid_a() {
-    if (!spawn(callback<fire_grid_a_update>)) return false;
+bool spawn_stage_fire_grid() {
+    if (!spawn(callback<stage_fire_grid_update>)) return false;
     fill_memory(fire_grid_a.address, 0, cells);
     return true;
 }
 
-void fire_grid_a_update(Ptr<ObjectSlot> slot) {
+void stage_fire_grid_update(Ptr<ObjectSlot> slot) {
     const Ptr<u8> grid = fire_grid_a;
     for (s32 row = 2; row < rows; ++row) {
         for (s32 column = 0; column < columns; ++column) {
@@ -80,12 +80,12 @@ void fire_grid_a_update(Ptr<ObjectSlot> slot) {
 
 // --- the cradle's ----------------------------------------------------------------------------------------------------
 
-bool spawn_fire_grid_b() {
-    if (!spawn(callback<fire_grid_b_update>)) return false;
+bool spawn_cradle_fire_grid() {
+    if (!spawn(callback<cradle_fire_grid_update>)) return false;
     for (u32 row = 0; row < fire_rows; ++row) fill_memory(fire_grid_b.address + row * fire_columns + 10, 0, 12);
     return true;
 }
-bool fire_grid_b_clear() {
+bool cradle_fire_grid_clear() {
     fill_memory(fire_grid_b.address, 0, cells);
     return true;
 }
@@ -110,7 +110,7 @@ static void light_flares(Ptr<u8> grid) {
     }
 }
 
-void fire_grid_b_update(Ptr<ObjectSlot> slot) {
+void cradle_fire_grid_update(Ptr<ObjectSlot> slot) {
     if (!cradle || !cradle->motions.has(cradle_is_burning)) {
         object_free(slot);
         return;
@@ -132,6 +132,7 @@ void fire_grid_b_update(Ptr<ObjectSlot> slot) {
 }
 
 extern const std::span<const RoutineEntry> fire_grid_routines{
-    routines<spawn_fire_grid_a, fire_grid_a_update, spawn_fire_grid_b, fire_grid_b_update, fire_grid_b_clear>};
+    routines<spawn_stage_fire_grid, stage_fire_grid_update, spawn_cradle_fire_grid, cradle_fire_grid_update,
+             cradle_fire_grid_clear>};
 
 } // namespace game

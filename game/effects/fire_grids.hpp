@@ -14,16 +14,16 @@ inline constexpr GlobalArray<0x8020E400, u8, fire_rows * fire_columns> fire_grid
 inline constexpr u32 fire_image = fire_grid_a.address + 2 * fire_columns;
 inline constexpr u32 flare_image = fire_grid_b.address + 3 * fire_columns;
 
-bool spawn_fire_grid_a();
-GUEST_ROUTINE(0x80082A7C, spawn_fire_grid_a);
-void fire_grid_a_update(Ptr<ObjectSlot> fire);
-GUEST_ROUTINE(0x80082310, fire_grid_a_update);
+bool spawn_stage_fire_grid();
+GUEST_ROUTINE(0x80082A7C, spawn_stage_fire_grid, spawn_fire_grid_a);
+void stage_fire_grid_update(Ptr<ObjectSlot> fire);
+GUEST_ROUTINE(0x80082310, stage_fire_grid_update, fire_grid_a_update);
 
-bool spawn_fire_grid_b();
-GUEST_ROUTINE(0x80082B28, spawn_fire_grid_b);
-void fire_grid_b_update(Ptr<ObjectSlot> fire);
-GUEST_ROUTINE(0x80082658, fire_grid_b_update);
-bool fire_grid_b_clear();
-GUEST_ROUTINE(0x80082BDC, fire_grid_b_clear);
+bool spawn_cradle_fire_grid();
+GUEST_ROUTINE(0x80082B28, spawn_cradle_fire_grid, spawn_fire_grid_b);
+void cradle_fire_grid_update(Ptr<ObjectSlot> fire);
+GUEST_ROUTINE(0x80082658, cradle_fire_grid_update, fire_grid_b_update);
+bool cradle_fire_grid_clear();
+GUEST_ROUTINE(0x80082BDC, cradle_fire_grid_clear, fire_grid_b_clear);
 
 } // namespace game

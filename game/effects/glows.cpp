@@ -323,16 +323,16 @@ void follow_marker_update(Ptr<ObjectSlot> slot) {
 }
 void follow_marker_draw(Ptr<ObjectSlot> slot) { draw_marker(slot, 0xFF6464FF, 0xFF0000FF); }
 
-bool spawn_follow_marker_b() {
-    const auto slot = spawn_marker(callback<follow_marker_b_update>, callback<follow_marker_b_draw>);
+bool spawn_green_follow_marker() {
+    const auto slot = spawn_marker(callback<green_follow_marker_update>, callback<green_follow_marker_draw>);
     if (slot) effect_of(slot).timer = effect_of(slot).counter = 10;
     return bool(slot);
 }
-void follow_marker_b_update(Ptr<ObjectSlot> slot) {
+void green_follow_marker_update(Ptr<ObjectSlot> slot) {
     const GlowConstants& c = *glow_constants;
     keep_on_cradle(slot, 0, -double(c.marker_b_y), c.marker_b_z, c.marker_b_turn);
 }
-void follow_marker_b_draw(Ptr<ObjectSlot> slot) { draw_marker(slot, 0x64FF64FF, 0x64FF00FF); }
+void green_follow_marker_draw(Ptr<ObjectSlot> slot) { draw_marker(slot, 0x64FF64FF, 0x64FF00FF); }
 
 namespace {
 struct Flare {
@@ -398,7 +398,7 @@ extern const std::span<const RoutineEntry> glow_routines{
              converging_particle_draw, spawn_gathering_orb, gathering_orb_update, gathering_orb_draw, spawn_charge_orb,
              charge_orb_update, charge_orb_draw, spawn_pulse, pulse_update, pulse_draw, spawn_blast, blast_update,
              blast_draw, spawn_blast_ring, blast_ring_update, blast_ring_draw, spawn_follow_marker,
-             follow_marker_update, follow_marker_draw, spawn_follow_marker_b, follow_marker_b_update,
-             follow_marker_b_draw, spawn_flare, flare_update, flare_draw>};
+             follow_marker_update, follow_marker_draw, spawn_green_follow_marker, green_follow_marker_update,
+             green_follow_marker_draw, spawn_flare, flare_update, flare_draw>};
 
 } // namespace game

@@ -89,12 +89,12 @@ void follow_marker_update(Ptr<ObjectSlot> marker);
 GUEST_ROUTINE(0x800BFDFC, follow_marker_update);
 void follow_marker_draw(Ptr<ObjectSlot> marker);
 GUEST_ROUTINE(0x800BFFB0, follow_marker_draw);
-bool spawn_follow_marker_b();
-GUEST_ROUTINE(0x800C0560, spawn_follow_marker_b);
-void follow_marker_b_update(Ptr<ObjectSlot> marker);
-GUEST_ROUTINE(0x800C020C, follow_marker_b_update);
-void follow_marker_b_draw(Ptr<ObjectSlot> marker);
-GUEST_ROUTINE(0x800C03A0, follow_marker_b_draw);
+bool spawn_green_follow_marker();
+GUEST_ROUTINE(0x800C0560, spawn_green_follow_marker, spawn_follow_marker_b);
+void green_follow_marker_update(Ptr<ObjectSlot> marker);
+GUEST_ROUTINE(0x800C020C, green_follow_marker_update, follow_marker_b_update);
+void green_follow_marker_draw(Ptr<ObjectSlot> marker);
+GUEST_ROUTINE(0x800C03A0, green_follow_marker_draw, follow_marker_b_draw);
 
 /// Fire on one of its parts while it burns. Variant 0 is before the eye.
 bool spawn_flare(u8 variant);

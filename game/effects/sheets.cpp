@@ -82,7 +82,7 @@ void rising_sheet_update(Ptr<ObjectSlot> slot) {
         if (sheet.timer < 240) sheet.timer += 2; // its density
         const Ptr<Character> player = player_records[0];
         if (++sheet.counter % frames_between_hurts == 0 && player && player->area == poisoned_area) {
-            apply_damage_to_character(damage, player); // which leaves him open to all else
+            character_apply_damage_without_pause(damage, player); // which leaves him open to all else
             if (player->health == 0) event_trigger(EventTrigger::player_died, 0);
         }
     } else {

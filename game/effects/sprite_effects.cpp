@@ -57,7 +57,7 @@ void face_viewer(Point place, const Facing& facing) {
     if (facing.tilts) second_matrix_rotate_x(atan2_f32(plan_distance(place, eye), eye.y - place.y) - quarter_turn);
 }
 
-static void scale_second_matrix(const Vector& scale) { second_matrix_compose(scale.x, scale.y, scale.z); }
+static void scale_second_matrix(const Vector& scale) { second_matrix_scale(scale.x, scale.y, scale.z); }
 static Ptr<FixedMatrix> matrix_of_view(const SpriteEffect& sprite) {
     const Ptr<FixedMatrix> matrix = pointer_to(sprite.view_matrices[view_index & 3]);
     matrix_to_fixed(second_matrix, matrix);

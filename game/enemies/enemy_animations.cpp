@@ -39,7 +39,7 @@ void character_select_animation(Ptr<Character> at) {
 
 s16 character_stance_animation_id(Ptr<Character> enemy) { return motions::stands.by_style(*enemy); }
 
-s16 character_stance_animation_id_b(Ptr<Character> at) {
+s16 character_aiming_animation_id(Ptr<Character> at) {
     const Character& enemy = *at;
     const s16 aims = motions::aims.by_style(enemy);
     if (enemy.style == 0 || enemy.flags.has(Character::crouches)) return aims;
@@ -49,9 +49,9 @@ s16 character_stance_animation_id_b(Ptr<Character> at) {
     return is_free ? motions::aims_carefully : aims;
 }
 
-void character_set_stance_animation(Ptr<Character> enemy) { request_animation(*enemy, motions::reloads); }
+void character_set_reload_animation(Ptr<Character> enemy) { request_animation(*enemy, motions::reloads); }
 
-void character_pick_anim_1052_1053(Ptr<Character> at, s32 crouches) {
+void character_set_crouching(Ptr<Character> at, s32 crouches) {
     const Character& enemy = *at;
     if (enemy.flags.has(Character::crouches) != (crouches != 0)) {
         if (!crouches) character_set_upper_animation(at);
@@ -89,7 +89,7 @@ void set_idle_animation(Ptr<Character> at) {
     else enemy.requested_animation = step.by_style(enemy);
 }
 
-void set_stance_turn_animation(Ptr<Character> enemy) { request_animation(*enemy, motions::stands_at_ease); }
+void set_at_ease_animation(Ptr<Character> enemy) { request_animation(*enemy, motions::stands_at_ease); }
 void set_rest_animation(Ptr<Character> enemy) { request_animation(*enemy, motions::turns_about); }
 void set_turn_animation(Ptr<Character> enemy, s32 side) { request_animation(*enemy, beside_wall[u32(side)].value()); }
 
@@ -132,10 +132,9 @@ bool character_action_request(Ptr<Character> at, s32 animation) {
 }
 
 extern const std::span<const RoutineEntry> enemy_animation_routines{
-    routines<character_select_animation, character_stance_animation_id, character_stance_animation_id_b,
-             character_set_stance_animation, character_pick_anim_1052_1053, character_pick_idle_variation,
-             set_idle_animation, set_stance_turn_animation, set_rest_animation, set_turn_animation,
-             upper_animation_lookup, character_set_upper_animation, character_follow_up_animation,
-             character_action_request>};
+    routines<character_select_animation, character_stance_animation_id, character_aiming_animation_id,
+             character_set_reload_animation, character_set_crouching, character_pick_idle_variation, set_idle_animation,
+             set_at_ease_animation, set_rest_animation, set_turn_animation, upper_animation_lookup,
+             character_set_upper_animation, character_follow_up_animation, character_action_request>};
 
 } // namespace game

@@ -27,22 +27,22 @@ inline void stand(const Character& enemy) {
     request_animation(enemy, character_stance_animation_id(pointer_to(enemy)));
 }
 /// The same with his weapon up. With a free line to the player he aims more carefully.
-s16 character_stance_animation_id_b(Ptr<Character> enemy);
-GUEST_ROUTINE(0x800CA264, character_stance_animation_id_b);
-void character_set_stance_animation(Ptr<Character> enemy); // while he reloads
-GUEST_ROUTINE(0x800CA370, character_set_stance_animation);
+s16 character_aiming_animation_id(Ptr<Character> enemy);
+GUEST_ROUTINE(0x800CA264, character_aiming_animation_id, character_stance_animation_id_b);
+void character_set_reload_animation(Ptr<Character> enemy);
+GUEST_ROUTINE(0x800CA370, character_set_reload_animation, character_set_stance_animation);
 
 /// Has him crouch, or stand up again.
-void character_pick_anim_1052_1053(Ptr<Character> enemy, s32 crouches);
-GUEST_ROUTINE(0x800CB3C4, character_pick_anim_1052_1053);
+void character_set_crouching(Ptr<Character> enemy, s32 crouches);
+GUEST_ROUTINE(0x800CB3C4, character_set_crouching, character_pick_anim_1052_1053);
 
 // He moves his legs between two bursts, and looks to one side or the other at ease.
 void character_pick_idle_variation(Ptr<Character> enemy);
 GUEST_ROUTINE(0x800CA968, character_pick_idle_variation);
 void set_idle_animation(Ptr<Character> enemy);
 GUEST_ROUTINE(0x8002E65C, set_idle_animation);
-void set_stance_turn_animation(Ptr<Character> enemy);
-GUEST_ROUTINE(0x8002C364, set_stance_turn_animation);
+void set_at_ease_animation(Ptr<Character> enemy);
+GUEST_ROUTINE(0x8002C364, set_at_ease_animation, set_stance_turn_animation);
 void set_rest_animation(Ptr<Character> enemy);
 GUEST_ROUTINE(0x8002C3CC, set_rest_animation);
 

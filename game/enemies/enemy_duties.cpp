@@ -29,7 +29,7 @@ void play(const Character& enemy, s16 animation, u8 next_phase) {
 
 // --- standing --------------------------------------------------------------------------------------------------------
 
-void turn_toward_link_handler(Ptr<Character> at) {
+void enemy_stands(Ptr<Character> at) {
     enum Phase : u8 { starts, stands, leaves_wall };
     const Character& enemy = *at;
     const auto& options = enemy.orders->options;
@@ -37,14 +37,14 @@ void turn_toward_link_handler(Ptr<Character> at) {
     switch (enemy.phase) {
     case starts:
         if (options.has(Orders::on_guard)) return enter(enemy, EnemyState::guards);
-        character_pick_anim_1052_1053(at, 0);
+        character_set_crouching(at, 0);
         stand(enemy);
         enemy.phase = u8(stands);
         break;
     case stands: {
         if (!ended(enemy)) return;
         if (enemy.upper_repeats >= 2 && options.has(turns_home)) return enter(enemy, EnemyState::turns_to_goal);
-        set_stance_turn_animation(at);
+        set_at_ease_animation(at);
         if (options.has(Orders::stays) || !enemy.flags.has(Character::touches_wall)) return;
         const WallBeside wall = wall_beside(enemy);
         if (wall.kind != WallBeside::of_map) return;
@@ -87,7 +87,7 @@ void rest_handler(Ptr<Character> at) {
     }
 }
 
-void character_state_advance(Ptr<Character> at) {
+void enemy_looks_about(Ptr<Character> at) {
     using enum LookPhase::Number;
     const Character& enemy = *at;
     if (enemy.phase == starts) {
@@ -100,7 +100,7 @@ void character_state_advance(Ptr<Character> at) {
     switch (enemy.phase) {
     case looks:
         if (enemy.upper_repeats >= 2) enemy.phase = u8(turns_next);
-        set_stance_turn_animation(at);
+        set_at_ease_animation(at);
         break;
     case turns_next: {
         const Point next =
@@ -241,7 +241,7 @@ void follow_links_handler(Ptr<Character> at) {
         enter(enemy, EnemyState::is_stuck);
 }
 
-void hop_handler(Ptr<Character> at) {
+void enemy_is_stuck(Ptr<Character> at) {
     const Character& enemy = *at;
     if (!ended(enemy)) return;
     switch (enemy.phase) {
@@ -261,7 +261,7 @@ void hop_handler(Ptr<Character> at) {
     }
 }
 
-void character_state_wait_event_to_5(Ptr<Character> at) {
+void enemy_is_hindered(Ptr<Character> at) {
     enum Phase : u8 { starts, makes_way };
     if (at->phase == starts) {
         set_idle_animation(at);
@@ -271,7 +271,7 @@ void character_state_wait_event_to_5(Ptr<Character> at) {
     }
 }
 
-void character_state_step(Ptr<Character> at) {
+void enemy_turns_to_goal(Ptr<Character> at) {
     const Character& enemy = *at;
     if (enemy.phase == WalkPhase::starts) {
         enemy.runs = u8(0);
@@ -286,14 +286,14 @@ void character_state_step(Ptr<Character> at) {
     enemy.flags |= Character::skips_blend;
 }
 
-void character_state_move_to_18(Ptr<Character> at) {
+void enemy_ends_turn(Ptr<Character> at) {
     const Character& enemy = *at;
     const bool turns = enemy.phase == 0;
     if (turns) turn_step(at);
     if (ended(enemy)) enter(enemy, turns ? EnemyState::turns_to_target : EnemyState::waits_between_bursts);
 }
 
-void character_state_two_step_to_0(Ptr<Character> at) {
+void enemy_leaves_wall(Ptr<Character> at) {
     enum Phase : u8 { starts, turns_about, stands };
     const Character& enemy = *at;
     switch (enemy.phase) {
@@ -314,7 +314,7 @@ void character_state_two_step_to_0(Ptr<Character> at) {
 
 // --- orders of scripts -----------------------------------------------------------------------------------------------
 
-void character_state_signal(Ptr<Character> at) {
+void enemy_plays_script(Ptr<Character> at) {
     const Character& enemy = *at;
     if (!any_half_ended(enemy)) return;
     enemy.notices.clear(Character::has_request);
@@ -323,11 +323,11 @@ void character_state_signal(Ptr<Character> at) {
         event_trigger(EventTrigger::enemy_at_point, s16(enemy.event_id << 8));
 }
 
-void character_state_restore_animation(Ptr<Character> at) {
+void enemy_waits_for_scripts(Ptr<Character> at) {
     if (any_half_ended(*at)) request_animation(*at, at->upper_animation.value());
 }
 
-void character_state_anim_effect_to_0(Ptr<Character> at) {
+void enemy_uses_tool(Ptr<Character> at) {
     enum Phase : u8 { starts, works };
     constexpr u8 tool = 16;
     const Character& enemy = *at;
@@ -340,18 +340,18 @@ void character_state_anim_effect_to_0(Ptr<Character> at) {
     if (any_half_ended(enemy)) enter(enemy, EnemyState::stands);
 }
 
-void character_state_anim_to_0(Ptr<Character> at) {
+void enemy_reloads(Ptr<Character> at) {
     enum Phase : u8 { starts, reloads };
     if (at->phase == starts) {
-        character_set_stance_animation(at);
+        character_set_reload_animation(at);
         at->phase = u8(reloads);
     } else if (at->flags.has(Character::upper_ended)) {
-        character_set_class_value(at);
+        character_fill_weapon(at);
         enter(*at, EnemyState::stands);
     }
 }
 
-void character_state_stance_on(Ptr<Character> at) {
+void enemy_throws_charge(Ptr<Character> at) {
     enum Phase : u8 { starts, throws = 2 };
     const Character& enemy = *at;
     if (enemy.phase == starts) {
@@ -360,11 +360,11 @@ void character_state_stance_on(Ptr<Character> at) {
     }
     if (!any_half_ended(enemy)) return;
     spawn_charge(enemy.slot);
-    character_pick_anim_1052_1053(at, 0);
+    character_set_crouching(at, 0);
     enter(enemy, EnemyState::stands);
 }
 
-void character_state_stance_off(Ptr<Character> at) {
+void enemy_gets_up(Ptr<Character> at) {
     enum Phase : u8 { starts, gets_up = 2 };
     if (at->phase == starts) {
         at->flags.clear(Character::crouches);
@@ -373,7 +373,7 @@ void character_state_stance_off(Ptr<Character> at) {
     if (any_half_ended(*at)) enter(*at, EnemyState::stands);
 }
 
-void character_state_keyed_request(Ptr<Character> at) {
+void enemy_mans_gun(Ptr<Character> at) {
     enum Phase : u8 { starts, fires };
     const Character& enemy = *at;
     if (enemy.phase == starts) return play(enemy, motions::mans_gun, fires);
@@ -385,11 +385,9 @@ void character_state_keyed_request(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> enemy_duty_routines{
-    routines<turn_toward_link_handler, rest_handler, character_state_advance, character_state_hold_standing,
-             patrol_route_handler, approach_target_handler, pursue_player_handler, follow_links_handler, hop_handler,
-             character_state_wait_event_to_5, character_state_step, character_state_move_to_18,
-             character_state_two_step_to_0, character_state_signal, character_state_restore_animation,
-             character_state_anim_effect_to_0, character_state_anim_to_0, character_state_stance_on,
-             character_state_stance_off, character_state_keyed_request>};
+    routines<enemy_stands, rest_handler, enemy_looks_about, character_state_hold_standing, patrol_route_handler,
+             approach_target_handler, pursue_player_handler, follow_links_handler, enemy_is_stuck, enemy_is_hindered,
+             enemy_turns_to_goal, enemy_ends_turn, enemy_leaves_wall, enemy_plays_script, enemy_waits_for_scripts,
+             enemy_uses_tool, enemy_reloads, enemy_throws_charge, enemy_gets_up, enemy_mans_gun>};
 
 } // namespace game

@@ -8,12 +8,12 @@ namespace game {
 
 // --- standing --------------------------------------------------------------------------------------------------------
 
-void turn_toward_link_handler(Ptr<Character> enemy); // stands
-GUEST_ROUTINE(0x8002D584, turn_toward_link_handler);
+void enemy_stands(Ptr<Character> enemy);
+GUEST_ROUTINE(0x8002D584, enemy_stands, turn_toward_link_handler);
 void rest_handler(Ptr<Character> enemy); // at ease: stretches once and is awake
 GUEST_ROUTINE(0x8002E528, rest_handler);
-void character_state_advance(Ptr<Character> enemy); // looks about
-GUEST_ROUTINE(0x8002E760, character_state_advance);
+void enemy_looks_about(Ptr<Character> enemy);
+GUEST_ROUTINE(0x8002E760, enemy_looks_about, character_state_advance);
 struct LookPhase { // whoever looks may keep his pose
     enum Number : u8 { starts = 0, looks = 1, turns = 4, turns_next = 5 };
 };
@@ -30,33 +30,33 @@ void pursue_player_handler(Ptr<Character> enemy);
 GUEST_ROUTINE(0x8002D3AC, pursue_player_handler);
 void follow_links_handler(Ptr<Character> enemy); // the same along walls
 GUEST_ROUTINE(0x8002D45C, follow_links_handler);
-void hop_handler(Ptr<Character> enemy); // stuck between two walls
-GUEST_ROUTINE(0x8002D89C, hop_handler);
-void character_state_wait_event_to_5(Ptr<Character> enemy); // somebody is in the way
-GUEST_ROUTINE(0x8002E6E8, character_state_wait_event_to_5);
-void character_state_step(Ptr<Character> enemy); // turns to his last goal
-GUEST_ROUTINE(0x80033720, character_state_step);
-void character_state_move_to_18(Ptr<Character> enemy); // ends a turn
-GUEST_ROUTINE(0x80032CB0, character_state_move_to_18);
-void character_state_two_step_to_0(Ptr<Character> enemy); // leaves a wall
-GUEST_ROUTINE(0x80033660, character_state_two_step_to_0);
+void enemy_is_stuck(Ptr<Character> enemy); // stuck between two walls
+GUEST_ROUTINE(0x8002D89C, enemy_is_stuck, hop_handler);
+void enemy_is_hindered(Ptr<Character> enemy); // somebody is in the way
+GUEST_ROUTINE(0x8002E6E8, enemy_is_hindered, character_state_wait_event_to_5);
+void enemy_turns_to_goal(Ptr<Character> enemy); // turns to his last goal
+GUEST_ROUTINE(0x80033720, enemy_turns_to_goal, character_state_step);
+void enemy_ends_turn(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80032CB0, enemy_ends_turn, character_state_move_to_18);
+void enemy_leaves_wall(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80033660, enemy_leaves_wall, character_state_two_step_to_0);
 
 // --- orders of scripts -----------------------------------------------------------------------------------------------
 
-void character_state_signal(Ptr<Character> enemy); // plays an animation
-GUEST_ROUTINE(0x800325B8, character_state_signal);
-void character_state_restore_animation(Ptr<Character> enemy); // plays one again and again
-GUEST_ROUTINE(0x80033638, character_state_restore_animation);
-void character_state_anim_effect_to_0(Ptr<Character> enemy); // uses a tool
-GUEST_ROUTINE(0x80032D18, character_state_anim_effect_to_0);
-void character_state_anim_to_0(Ptr<Character> enemy); // reloads
-GUEST_ROUTINE(0x80032DD8, character_state_anim_to_0);
-void character_state_stance_on(Ptr<Character> enemy); // throws a charge
-GUEST_ROUTINE(0x800334B0, character_state_stance_on);
-void character_state_stance_off(Ptr<Character> enemy); // gets up
-GUEST_ROUTINE(0x80033440, character_state_stance_off);
-void character_state_keyed_request(Ptr<Character> enemy); // mans the gun of his zone
-GUEST_ROUTINE(0x800330C4, character_state_keyed_request);
+void enemy_plays_script(Ptr<Character> enemy); // plays an animation
+GUEST_ROUTINE(0x800325B8, enemy_plays_script, character_state_signal);
+void enemy_waits_for_scripts(Ptr<Character> enemy); // plays one again and again
+GUEST_ROUTINE(0x80033638, enemy_waits_for_scripts, character_state_restore_animation);
+void enemy_uses_tool(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80032D18, enemy_uses_tool, character_state_anim_effect_to_0);
+void enemy_reloads(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80032DD8, enemy_reloads, character_state_anim_to_0);
+void enemy_throws_charge(Ptr<Character> enemy);
+GUEST_ROUTINE(0x800334B0, enemy_throws_charge, character_state_stance_on);
+void enemy_gets_up(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80033440, enemy_gets_up, character_state_stance_off);
+void enemy_mans_gun(Ptr<Character> enemy); // mans the gun of his zone
+GUEST_ROUTINE(0x800330C4, enemy_mans_gun, character_state_keyed_request);
 
 // --- data ------------------------------------------------------------------------------------------------------------
 

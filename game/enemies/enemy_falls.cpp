@@ -39,7 +39,7 @@ float ground_below(const Character& enemy) {
 
 // --- hits ------------------------------------------------------------------------------------------------------------
 
-void hit_reaction_handler(Ptr<Character> enemy) {
+void enemy_is_hit(Ptr<Character> enemy) {
     turn_step(enemy);
     if (any_half_ended(*enemy)) enter(*enemy, enemy->health > 0 ? EnemyState::recovers : EnemyState::dies);
 }
@@ -104,13 +104,13 @@ void character_state_hit_by_player(Ptr<Character> at) {
     case has_staggered:
         if (enemy.health <= 0) return enter(enemy, EnemyState::dies);
         enter(enemy, EnemyState::stands);
-        character_anim_table_lookup(at);
+        character_stand_after_blow(at);
     }
 }
 
 // --- deaths ----------------------------------------------------------------------------------------------------------
 
-void character_state_die_with_cue(Ptr<Character> at) {
+void enemy_is_killed_by_blast(Ptr<Character> at) {
     enum Phase : u8 { starts, falls = 2 };
     const Character& enemy = *at;
     if (enemy.phase == starts) {
@@ -127,7 +127,7 @@ void character_state_die_with_cue(Ptr<Character> at) {
     }
 }
 
-void character_state_die(Ptr<Character> at) {
+void enemy_is_killed_from_behind(Ptr<Character> at) {
     enum Phase : u8 { starts, falls };
     const Character& enemy = *at;
     if (enemy.phase == starts) {
@@ -241,10 +241,10 @@ static void let_himself_down(const Character& enemy, s16 climbing_over, s16 drop
         enter(enemy, EnemyState::comes_down_ledge);
     }
 }
-void character_state_down_to_38(Ptr<Character> enemy) {
+void enemy_starts_down_ledge(Ptr<Character> enemy) {
     let_himself_down(*enemy, motions::lets_himself_down_too, motions::drops_too);
 }
-void character_state_down_to_38_b(Ptr<Character> enemy) {
+void enemy_starts_down_ledge_too(Ptr<Character> enemy) {
     let_himself_down(*enemy, motions::lets_himself_down, motions::drops);
 }
 
@@ -280,8 +280,8 @@ void character_state_drop_to_floor(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> enemy_fall_routines{
-    routines<hit_reaction_handler, recover_handler, character_state_hit_by_player, character_hit_cue,
-             character_state_die_with_cue, character_state_die, character_state_fall_dead, dying_handler,
-             removal_handler, character_state_down_to_38, character_state_down_to_38_b, character_state_drop_to_floor>};
+    routines<enemy_is_hit, recover_handler, character_state_hit_by_player, character_hit_cue, enemy_is_killed_by_blast,
+             enemy_is_killed_from_behind, character_state_fall_dead, dying_handler, removal_handler,
+             enemy_starts_down_ledge, enemy_starts_down_ledge_too, character_state_drop_to_floor>};
 
 } // namespace game

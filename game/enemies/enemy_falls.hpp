@@ -6,8 +6,8 @@
 
 namespace game {
 
-void hit_reaction_handler(Ptr<Character> enemy); // by a shot
-GUEST_ROUTINE(0x8002E260, hit_reaction_handler);
+void enemy_is_hit(Ptr<Character> enemy); // by a shot
+GUEST_ROUTINE(0x8002E260, enemy_is_hit, hit_reaction_handler);
 void recover_handler(Ptr<Character> enemy);
 GUEST_ROUTINE(0x8002E2B4, recover_handler);
 void character_state_hit_by_player(Ptr<Character> enemy); // struck
@@ -18,10 +18,10 @@ GUEST_ROUTINE(0x80032634, character_hit_cue);
 
 // --- deaths ----------------------------------------------------------------------------------------------------------
 
-void character_state_die_with_cue(Ptr<Character> enemy); // by a blast
-GUEST_ROUTINE(0x80032684, character_state_die_with_cue);
-void character_state_die(Ptr<Character> enemy); // from behind
-GUEST_ROUTINE(0x80033164, character_state_die);
+void enemy_is_killed_by_blast(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80032684, enemy_is_killed_by_blast, character_state_die_with_cue);
+void enemy_is_killed_from_behind(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80033164, enemy_is_killed_from_behind, character_state_die);
 void character_state_fall_dead(Ptr<Character> enemy); // over an edge
 GUEST_ROUTINE(0x80032358, character_state_fall_dead);
 void dying_handler(Ptr<Character> enemy); // drops what he carries, after one of these
@@ -31,10 +31,10 @@ GUEST_ROUTINE(0x8002E4AC, removal_handler);
 
 // --- down a ledge ----------------------------------------------------------------------------------------------------
 
-void character_state_down_to_38(Ptr<Character> enemy);
-GUEST_ROUTINE(0x80032E4C, character_state_down_to_38);
-void character_state_down_to_38_b(Ptr<Character> enemy); // the same otherwise
-GUEST_ROUTINE(0x80032EC8, character_state_down_to_38_b);
+void enemy_starts_down_ledge(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80032E4C, enemy_starts_down_ledge, character_state_down_to_38);
+void enemy_starts_down_ledge_too(Ptr<Character> enemy); // the same otherwise
+GUEST_ROUTINE(0x80032EC8, enemy_starts_down_ledge_too, character_state_down_to_38_b);
 void character_state_drop_to_floor(Ptr<Character> enemy);
 GUEST_ROUTINE(0x80032F44, character_state_drop_to_floor);
 

@@ -64,14 +64,14 @@ void aim_beside_player(const Character& enemy, double aside, double up) {
 
 // --- aiming and firing -----------------------------------------------------------------------------------------------
 
-void look_round_handler(Ptr<Character> at) {
+void enemy_turns_to_target(Ptr<Character> at) {
     enum Phase : u8 { starts, turns = 1, raises_weapon = 6 };
     const Character& enemy = *at;
     const bool aims_at_route = enemy.notices.has(Character::aims_at_route);
     switch (enemy.phase) {
     case starts:
         if (enemy.orders->options.has(Orders::charges)) return enter(enemy, EnemyState::pursues);
-        enemy.aiming_animation = character_stance_animation_id_b(at);
+        enemy.aiming_animation = character_aiming_animation_id(at);
         enemy.firing_animation = upper_animation_lookup(enemy.aiming_animation);
         enemy.notices |= Character::turns_aim;
         enemy.shots_left = u8(aims_at_route ? 1 : 3);
@@ -82,8 +82,8 @@ void look_round_handler(Ptr<Character> at) {
         if (--enemy.shots_left != 0) return;
         request_animation(enemy, motions::turns_to_target);
         const Point player = *player_of_enemies().position;
-        if (aims_at_route) aim_at_point(at, enemy.goal->x, enemy.goal->z);
-        else aim_at_point(at, player.x, player.z);
+        if (aims_at_route) character_goal_set_and_turn(at, enemy.goal->x, enemy.goal->z);
+        else character_goal_set_and_turn(at, player.x, player.z);
         enemy.phase = u8(turns);
         break;
     }
@@ -92,7 +92,7 @@ void look_round_handler(Ptr<Character> at) {
     }
 }
 
-void character_state_aimed_fire(Ptr<Character> at) {
+void enemy_aims(Ptr<Character> at) {
     enum Phase : u8 { starts, aims = 1, fires = 2 };
     constexpr u32 has_target = Character::aims_at_route | Character::sees_player;
     const Character& enemy = *at;
@@ -101,7 +101,7 @@ void character_state_aimed_fire(Ptr<Character> at) {
         enemy.shots_left = enemy.notices.has(Character::aims_at_route) ? u8(6) : enemy.orders->interval.value();
         if (enemy.notices.has(Character::will_fire_burst)) {
             character_set_upper_animation(at);
-            character_pick_anim_1052_1053(at, 0);
+            character_set_crouching(at, 0);
         }
         enemy.requested_upper_animation = enemy.aiming_animation.value();
         character_start_aim_at_player(at);
@@ -243,7 +243,7 @@ void end_wait(const Character& enemy) {
 
 } // namespace
 
-void character_state_engage(Ptr<Character> at) {
+void enemy_waits_between_bursts(Ptr<Character> at) {
     enum Phase : u8 { starts, waits };
     const Character& enemy = *at;
     if (enemy.phase == starts) {
@@ -266,7 +266,7 @@ void character_state_engage(Ptr<Character> at) {
     go_on_aiming(enemy);
 }
 
-void character_enter_state_31(Ptr<Character> at) {
+void enemy_steps_aside(Ptr<Character> at) {
     const Character& enemy = *at;
     enemy.state = s16(EnemyState::turns_back);
     enemy.phase = u8(WalkPhase::first_step);
@@ -331,7 +331,7 @@ void character_state_turn_to_player(Ptr<Character> at) {
 constexpr CharacterMotion stands_in_cover{{1110, 1258}, {2104, 2199}};
 enum CoverPhase : u8 { goes_into_cover, is_in_cover = 2 };
 
-void character_state_turn_back(Ptr<Character> at) {
+void enemy_takes_cover(Ptr<Character> at) {
     const Character& enemy = *at;
     if (enemy.phase == is_in_cover) {
         if (ended(enemy)) enter(enemy, EnemyState::aims_from_cover);
@@ -352,7 +352,7 @@ void character_state_turn_back(Ptr<Character> at) {
     cover_aim_constants->limits->wrap_heading(enemy);
 }
 
-void character_state_turn_back_b(Ptr<Character> at) {
+void enemy_returns_to_cover(Ptr<Character> at) {
     const Character& enemy = *at;
     if (!ended(enemy)) return;
     if (enemy.phase != goes_into_cover) return enter(enemy, EnemyState::aims_from_cover);
@@ -481,7 +481,7 @@ void attack_handler(Ptr<Character> at) {
     if (any_half_ended(enemy)) enemy.phase = u8(has_struck);
 }
 
-void character_state_stand_and_fire(Ptr<Character> at) {
+void enemy_kneels_and_fires(Ptr<Character> at) {
     const Character& enemy = *at;
     if (enemy.phase == KneelPhase::kneels_down) {
         request_animation(enemy, motions::kneels_down);
@@ -523,10 +523,9 @@ void character_state_target_route_point(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> enemy_fighting_routines{
-    routines<look_round_handler, character_state_aimed_fire, character_state_burst_fire, character_burst_limit_test,
-             character_state_engage, character_enter_state_31, character_state_turn_to_player,
-             character_state_turn_back, character_state_aim_at_target, character_state_turn_back_b,
-             character_state_hold_and_retarget, attack_handler, character_state_stand_and_fire,
-             character_state_target_route_point>};
+    routines<enemy_turns_to_target, enemy_aims, character_state_burst_fire, character_burst_limit_test,
+             enemy_waits_between_bursts, enemy_steps_aside, character_state_turn_to_player, enemy_takes_cover,
+             character_state_aim_at_target, enemy_returns_to_cover, character_state_hold_and_retarget, attack_handler,
+             enemy_kneels_and_fires, character_state_target_route_point>};
 
 } // namespace game

@@ -7,36 +7,36 @@
 
 namespace game {
 
-void look_round_handler(Ptr<Character> enemy); // turns to his target, then aims
-GUEST_ROUTINE(0x8002DA34, look_round_handler);
-void character_state_aimed_fire(Ptr<Character> enemy); // aims
-GUEST_ROUTINE(0x80030F08, character_state_aimed_fire);
+void enemy_turns_to_target(Ptr<Character> enemy); // turns to his target, then aims
+GUEST_ROUTINE(0x8002DA34, enemy_turns_to_target, look_round_handler);
+void enemy_aims(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80030F08, enemy_aims, character_state_aimed_fire);
 void character_state_burst_fire(Ptr<Character> enemy); // fires
 GUEST_ROUTINE(0x80031148, character_state_burst_fire);
 /// Whether the burst may go on.
 bool character_burst_limit_test(Ptr<Character> enemy);
 GUEST_ROUTINE(0x80031100, character_burst_limit_test);
-void character_state_engage(Ptr<Character> enemy); // waits between two bursts
-GUEST_ROUTINE(0x80031488, character_state_engage);
+void enemy_waits_between_bursts(Ptr<Character> enemy);
+GUEST_ROUTINE(0x80031488, enemy_waits_between_bursts, character_state_engage);
 
-void character_enter_state_31(Ptr<Character> enemy); // steps aside
-GUEST_ROUTINE(0x800CADDC, character_enter_state_31);
+void enemy_steps_aside(Ptr<Character> enemy);
+GUEST_ROUTINE(0x800CADDC, enemy_steps_aside, character_enter_state_31);
 void character_state_turn_to_player(Ptr<Character> enemy); // and turns back to the player
 GUEST_ROUTINE(0x800329B8, character_state_turn_to_player);
 
-void character_state_turn_back(Ptr<Character> enemy); // turns his back to cover
-GUEST_ROUTINE(0x8002EA5C, character_state_turn_back);
+void enemy_takes_cover(Ptr<Character> enemy); // turns his back to cover
+GUEST_ROUTINE(0x8002EA5C, enemy_takes_cover, character_state_turn_back);
 void character_state_aim_at_target(Ptr<Character> enemy); // leans out of it and aims
 GUEST_ROUTINE(0x8002EBD0, character_state_aim_at_target);
-void character_state_turn_back_b(Ptr<Character> enemy); // leans back
-GUEST_ROUTINE(0x8002F004, character_state_turn_back_b);
+void enemy_returns_to_cover(Ptr<Character> enemy); // leans back
+GUEST_ROUTINE(0x8002F004, enemy_returns_to_cover, character_state_turn_back_b);
 void character_state_hold_and_retarget(Ptr<Character> enemy); // waits behind a low wall
 GUEST_ROUTINE(0x80031E54, character_state_hold_and_retarget);
 
 void attack_handler(Ptr<Character> enemy); // strikes
 GUEST_ROUTINE(0x8002DBBC, attack_handler);
-void character_state_stand_and_fire(Ptr<Character> enemy); // kneels and fires
-GUEST_ROUTINE(0x8003326C, character_state_stand_and_fire);
+void enemy_kneels_and_fires(Ptr<Character> enemy);
+GUEST_ROUTINE(0x8003326C, enemy_kneels_and_fires, character_state_stand_and_fire);
 struct KneelPhase { // who has recovered still kneels, and fires at once
     enum Number : u8 { kneels_down = 0, fires = 1 };
 };

@@ -95,7 +95,7 @@ bool ai_character_take_hit(Ptr<Character> at, s32 blow) {
     return lives;
 }
 
-bool character_sound_and_marker(Ptr<Character> at) {
+bool character_call_out(Ptr<Character> at) {
     enum Call : u16 { to_others = 132, alone = 133, alone_too = 134, attacks = 135, nearby = 136 };
     constexpr u16 channel = 3;
     constexpr s32 reverb = 20;
@@ -104,7 +104,7 @@ bool character_sound_and_marker(Ptr<Character> at) {
     const Character& enemy = *at;
     const bool odd = frame_counter & 1;
     u16 call = attacks;
-    if (count_characters_in_state2() == 1) {
+    if (count_enemies_in_play() == 1) {
         if (player_of_enemies().state == PlayerState::moves) call = odd ? alone_too : alone;
     } else if (enemy.player_distance < enemy_hit_constants->near_player) {
         call = odd ? nearby : attacks;
@@ -118,7 +118,6 @@ bool character_sound_and_marker(Ptr<Character> at) {
     return true;
 }
 
-extern const std::span<const RoutineEntry> enemy_hit_routines{
-    routines<ai_character_take_hit, character_sound_and_marker>};
+extern const std::span<const RoutineEntry> enemy_hit_routines{routines<ai_character_take_hit, character_call_out>};
 
 } // namespace game

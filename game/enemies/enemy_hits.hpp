@@ -10,8 +10,8 @@ bool ai_character_take_hit(Ptr<Character> enemy, s32 blow);
 GUEST_ROUTINE(0x800CAF94, ai_character_take_hit);
 
 /// Calls out that he has seen the player, unless somebody else does. Others hear it.
-bool character_sound_and_marker(Ptr<Character> enemy);
-GUEST_ROUTINE(0x800CAE74, character_sound_and_marker);
+bool character_call_out(Ptr<Character> enemy);
+GUEST_ROUTINE(0x800CAE74, character_call_out, character_sound_and_marker);
 
 /// How he falls, as `staggering` has it for those who live.
 inline constexpr GlobalArray<0x8011043C, StaggerAnimations, 4> falling;

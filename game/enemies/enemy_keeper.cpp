@@ -48,7 +48,7 @@ bool character_entry_is_live(s32 saved) {
     return false;
 }
 
-s32 count_characters_in_state2() {
+s32 count_enemies_in_play() {
     s32 count = 0;
     for (u32 i = 1; i < characters.count; ++i) count += is_in_play(characters[i]);
     return count;
@@ -99,6 +99,6 @@ void map_entry_spawner_update(Ptr<ObjectSlot>) {
 
 extern const std::span<const RoutineEntry> enemy_keeper_routines{
     routines<spawn_enemy_keeper, map_entry_spawner_update, spawn_map_entry_characters, character_entry_is_live,
-             map_entries_disable, count_characters_in_state2>};
+             map_entries_disable, count_enemies_in_play>};
 
 } // namespace game

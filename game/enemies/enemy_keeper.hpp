@@ -26,8 +26,8 @@ enum KeptOut : s32 { whole_class = 0, whole_area = 1, all_of_any_area = 2 };
 void map_entries_disable(s32 filter, s32 value);
 GUEST_ROUTINE(0x80034538, map_entries_disable);
 
-s32 count_characters_in_state2(); // enemies in play
-GUEST_ROUTINE(0x800347AC, count_characters_in_state2);
+s32 count_enemies_in_play();
+GUEST_ROUTINE(0x800347AC, count_enemies_in_play, count_characters_in_state2);
 
 // The areas in play in the frame before, the one that the player has just left, and the one whose enemies come now.
 inline constexpr Global<0x80103D70, s16> last_area;

@@ -162,7 +162,7 @@ void ai_react_to_sighting(Ptr<Character> at) {
     if (sees ? react_to_player(enemy) : search(enemy)) return;
 
     if (options.has(Orders::keeps_stance) && enemy.crouch_timer == 0 && enemy.flags.has(Character::ended))
-        character_pick_anim_1052_1053(at, sees && notices.has(Character::in_line_of_fire));
+        character_set_crouching(at, sees && notices.has(Character::in_line_of_fire));
     const bool stands_about = enemy.state == EnemyState::stands || (sees && enemy.state == EnemyState::looks_about);
     if (stands_about && !options.has(Orders::sleeps)) stop_standing(enemy);
 }
@@ -175,7 +175,7 @@ void ai_call_reaction(Ptr<Character> enemy, s32 noticed, s32 argument) {
     enemy->notices.clear(Character::range_changed | Character::range_changed_too);
 }
 
-void ai_choose_state_33(Ptr<Character> enemy) { enter(*enemy, EnemyState::ends_turn); }
+void ai_end_turn(Ptr<Character> enemy) { enter(*enemy, EnemyState::ends_turn); }
 
 void ai_choose_by_band(Ptr<Character> at) {
     const Character& enemy = *at;
@@ -210,12 +210,12 @@ void ai_go_to_alert(Ptr<Character> at) {
 
 void ai_choose_ready_state(Ptr<Character> enemy) {
     if (enemy->orders->options.has(Orders::on_guard)) return enter(*enemy, EnemyState::guards);
-    character_pick_anim_1052_1053(enemy, 0);
+    character_set_crouching(enemy, 0);
     enter(*enemy, EnemyState::stands);
 }
 
 void ai_turn_then_choose(Ptr<Character> enemy) {
-    character_sound_and_marker(enemy);
+    character_call_out(enemy);
     ai_choose_by_band(enemy);
 }
 
@@ -241,7 +241,7 @@ void ai_apply_option_bits(Ptr<Character> at, u32 mask) {
     };
     enum : u32 { of_options = 1, of_action = 2, of_route = 4 | 8 };
     if (mask & of_options) {
-        character_pick_anim_1052_1053(at, orders.options.has(Orders::crouched));
+        character_set_crouching(at, orders.options.has(Orders::crouched));
         if (orders.options.has(Orders::sleeps)) enter(enemy, EnemyState::stands);
         if (orders.options.has(Orders::on_guard)) enter(enemy, EnemyState::guards);
         constexpr u32 option = 0x10, notice = 0x400; // nothing else reads it
@@ -269,14 +269,14 @@ void ai_enter_alarm_options(Ptr<Character> enemy) {
     enter(*enemy, EnemyState::stands);
 }
 
-void ai_clear_option_0x80(Ptr<Character> enemy) {
+void ai_wake_up(Ptr<Character> enemy) {
     if (enemy->health > 0 && !enemy->orders->options.has(Orders::never_reacts))
         enemy->orders->options.clear(Orders::sleeps | Orders::never_reacts);
 }
 
 extern const std::span<const RoutineEntry> enemy_sense_routines{
     routines<range_band_of, ai_perceive_player, ai_sight_test, ai_react_to_sighting, ai_sight_init,
-             ai_apply_option_bits, ai_enter_alarm_options, ai_clear_option_0x80, ai_call_reaction, ai_choose_state_33,
-             ai_choose_by_band, ai_choose_by_bearing, ai_go_to_alert, ai_choose_ready_state, ai_turn_then_choose>};
+             ai_apply_option_bits, ai_enter_alarm_options, ai_wake_up, ai_call_reaction, ai_end_turn, ai_choose_by_band,
+             ai_choose_by_bearing, ai_go_to_alert, ai_choose_ready_state, ai_turn_then_choose>};
 
 } // namespace game

@@ -39,8 +39,8 @@ inline constexpr GlobalArray<0x801104CC, u8, 20> ordered_states; // by Orders::A
 void ai_enter_alarm_options(Ptr<Character> enemy);
 GUEST_ROUTINE(0x800CE488, ai_enter_alarm_options);
 /// He has been shot: nobody sleeps on.
-void ai_clear_option_0x80(Ptr<Character> enemy);
-GUEST_ROUTINE(0x800CE460, ai_clear_option_0x80);
+void ai_wake_up(Ptr<Character> enemy);
+GUEST_ROUTINE(0x800CE460, ai_wake_up, ai_clear_option_0x80);
 
 // --- reactions -------------------------------------------------------------------------------------------------------
 
@@ -56,8 +56,8 @@ void ai_call_reaction(Ptr<Character> enemy, s32 noticed, s32 argument);
 GUEST_ROUTINE(0x800CE4B4, ai_call_reaction);
 inline constexpr GlobalArray<0x801104E0, Callback<void(Ptr<Character>, s32)>, 6> reactions; // by what he noticed
 
-void ai_choose_state_33(Ptr<Character> enemy);
-GUEST_ROUTINE(0x800CE1C0, ai_choose_state_33);
+void ai_end_turn(Ptr<Character> enemy);
+GUEST_ROUTINE(0x800CE1C0, ai_end_turn, ai_choose_state_33);
 /// Strikes, aims or pursues, as far away as the player is.
 void ai_choose_by_band(Ptr<Character> enemy);
 GUEST_ROUTINE(0x800CE1DC, ai_choose_by_band);

@@ -37,7 +37,7 @@ void character_goal_set(Ptr<Character> enemy, float x, float z) {
     enemy->goal->z = z;
 }
 
-float aim_at_point(Ptr<Character> enemy, float x, float z) {
+float character_goal_set_and_turn(Ptr<Character> enemy, float x, float z) {
     character_goal_set(enemy, x, z);
     enemy->turn_frames = u8(6);
     enemy->turn_step = float(turn_to_face(*enemy, {x, 0, z}) / goal_turn_frames);
@@ -150,8 +150,9 @@ void character_start_aim_at_player(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> enemy_turning_routines{
-    routines<character_goal_set, aim_at_point, character_heading_to_target, character_select_move_animation,
-             character_turn_sideways, turn_step, turn_in_place_phase, yaw_step_toward_zero, character_edge_query,
-             character_aim_step_toward_player, character_start_aim_at_player>};
+    routines<character_goal_set, character_goal_set_and_turn, character_heading_to_target,
+             character_select_move_animation, character_turn_sideways, turn_step, turn_in_place_phase,
+             yaw_step_toward_zero, character_edge_query, character_aim_step_toward_player,
+             character_start_aim_at_player>};
 
 } // namespace game

@@ -31,8 +31,8 @@ void turn_while_walking(const Character& enemy, float turn, const StepBounds& bo
 void character_goal_set(Ptr<Character> enemy, float x, float z); // his goal
 GUEST_ROUTINE(0x8002C43C, character_goal_set);
 /// The same, and turns to it within six frames. Returns the turn in each of them.
-float aim_at_point(Ptr<Character> enemy, float x, float z);
-GUEST_ROUTINE(0x8002D968, aim_at_point);
+float character_goal_set_and_turn(Ptr<Character> enemy, float x, float z);
+GUEST_ROUTINE(0x8002D968, character_goal_set_and_turn, aim_at_point);
 
 /// Finds the turn to his goal.
 void character_heading_to_target(Ptr<Character> enemy);

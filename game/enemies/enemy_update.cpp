@@ -100,7 +100,7 @@ bool spawn_ai_character(s16 saved) {
         opponent = at;
         opponent_life_shown = 1;
         ai_character_init(at);
-        hud_state_set();
+        hud_show_opponent_life();
     } else {
         slot->update = callback<ai_character_update_callback>;
         ai_sight_init(at);
@@ -116,7 +116,7 @@ bool spawn_ai_character(s16 saved) {
 void spawn_character_attachments(Ptr<ObjectSlot> slot) {
     const Ptr<Character> enemy = slot->record.as<Character>();
     hand_weapon_spawn(slot);
-    character_set_class_value(enemy);
+    character_fill_weapon(enemy);
     footprint_model_spawn(slot);
     if (enemy->traits & CharacterPlacement::wants_to_aim) {
         spawn_aim_line(slot);
@@ -131,7 +131,7 @@ void spawn_character_attachments(Ptr<ObjectSlot> slot) {
     enemy->flags |= Character::lamp_on;
 }
 
-void character_set_class_value(Ptr<Character> enemy) {
+void character_fill_weapon(Ptr<Character> enemy) {
     constexpr u8 rounds[]{8, 30, 8, 8, 20, 17};
     enemy->hand_gun_rounds = enemy->weapon < std::size(rounds) ? rounds[enemy->weapon] : u8(0);
 }
@@ -147,16 +147,16 @@ void character_despawn(Ptr<Character> at) {
     const bool fell_in_play = game_mode_bits.has(play_is_updated) && !enemy.notices.has(left_area_behind);
     if (!(fell_in_play && traits & is_called_again)) enemy_store(at, enemy.saved_index);
     else if (enemy.orders->route != Route::none)
-        keyed_list_add(called_enemies, 0, character_class_entry(at)->call_class, 0);
+        keyed_list_add(called_enemies, 0, character_placement_of(at)->call_class, 0);
     tex3d_slot_release(at);
     object_free(enemy.slot);
     event_wait_complete(EventWait::character_gone, enemy.event_id);
 }
 
-Ptr<CharacterPlacement> character_class_entry(Ptr<Character> enemy) {
+Ptr<CharacterPlacement> character_placement_of(Ptr<Character> enemy) {
     return character_placements + s32(stage_progress->characters[enemy->saved_index].placement);
 }
-u8 class_code_byte(s32 weapon) { return enemy_styles[u32(weapon)]; }
+u8 style_of_weapon(s32 weapon) { return enemy_styles[u32(weapon)]; }
 void enemy_debug_text(VariableArguments) {}
 
 // --- how he and the player see each other ----------------------------------------------------------------------------
@@ -311,7 +311,7 @@ void ai_character_frame(Ptr<ObjectSlot> slot) {
     if (enemy.health > 0 && enemy.damage != 0) {
         ai_character_take_hit(at, enemy.damage);
         enemy.damage = u8(0);
-        ai_clear_option_0x80(at);
+        ai_wake_up(at);
         event_trigger(EventTrigger::enemy_hit, enemy.event_id);
         return;
     }
@@ -322,7 +322,7 @@ void ai_character_frame(Ptr<ObjectSlot> slot) {
 }
 
 extern const std::span<const RoutineEntry> enemy_update_routines{
-    routines<spawn_ai_character, spawn_character_attachments, character_set_class_value, ai_character_update_callback,
-             ai_character_frame, character_despawn, character_class_entry, class_code_byte, enemy_debug_text>};
+    routines<spawn_ai_character, spawn_character_attachments, character_fill_weapon, ai_character_update_callback,
+             ai_character_frame, character_despawn, character_placement_of, style_of_weapon, enemy_debug_text>};
 
 } // namespace game

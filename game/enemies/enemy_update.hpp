@@ -16,8 +16,8 @@ GUEST_ROUTINE(0x8002C86C, spawn_ai_character);
 void spawn_character_attachments(Ptr<ObjectSlot> enemy);
 GUEST_ROUTINE(0x8002C788, spawn_character_attachments);
 /// Fills his weapon.
-void character_set_class_value(Ptr<Character> enemy);
-GUEST_ROUTINE(0x8002C73C, character_set_class_value);
+void character_fill_weapon(Ptr<Character> enemy);
+GUEST_ROUTINE(0x8002C73C, character_fill_weapon, character_set_class_value);
 
 /// Scenes may have him; then they say what he does.
 void ai_character_update_callback(Ptr<ObjectSlot> enemy);
@@ -30,10 +30,10 @@ void character_despawn(Ptr<Character> enemy);
 GUEST_ROUTINE(0x8002C448, character_despawn);
 
 union CharacterPlacement;
-Ptr<CharacterPlacement> character_class_entry(Ptr<Character> enemy); // his own
-GUEST_ROUTINE(0x8002C314, character_class_entry);
-u8 class_code_byte(s32 weapon); // the style in which it is fired
-GUEST_ROUTINE(0x8002C354, class_code_byte);
+Ptr<CharacterPlacement> character_placement_of(Ptr<Character> enemy);
+GUEST_ROUTINE(0x8002C314, character_placement_of, character_class_entry);
+u8 style_of_weapon(s32 weapon); // the style in which it is fired
+GUEST_ROUTINE(0x8002C354, style_of_weapon, class_code_byte);
 void enemy_debug_text(VariableArguments); // nobody calls it
 GUEST_ROUTINE(0x8002C300, enemy_debug_text);
 

@@ -52,7 +52,7 @@ void ai_apply_anim_request(Ptr<Character> at) {
     requests.clear(new_motion | new_upper_motion | new_lower_motion);
 }
 
-bool ai_select_param_entry(Ptr<Character> opponent, s32 id) {
+bool ai_select_route(Ptr<Character> opponent, s32 id) {
     if (opponent->route == Route::none) return false;
     for (u32 i = 0; i < stage_routes.count; ++i) {
         const Route& route = stage_routes[i];
@@ -97,7 +97,7 @@ void begin_as_kind(const Character& opponent) {
     case CharacterKind::two_handed_opponent: hold_second_weapon(Weapon::second_gun); break;
     case CharacterKind::bombing_opponent:
         mind.phases = u16(OpponentMind::takes_time);
-        ai_select_param_entry(pointer_to(opponent), OpponentRoute::home);
+        ai_select_route(pointer_to(opponent), OpponentRoute::home);
         break;
     case CharacterKind::burning_opponent:
         flame_tank_spawn(slot);
@@ -148,7 +148,7 @@ void ai_character_init(Ptr<Character> at) {
     opponent.state = s16(OpponentState::idles);
     opponent_moves(opponent, OpponentMotion::stands);
     begin_as_kind(opponent);
-    ai_select_param_entry(at, OpponentRoute::ways_round);
+    ai_select_route(at, OpponentRoute::ways_round);
 }
 
 void ai_ambient_sound() { hum(*opponent_memory->record); }
@@ -250,7 +250,7 @@ void ai_hit_timer_step(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> opponent_routines{
-    routines<ai_character_update, ai_frame_step, ai_character_init, ai_apply_anim_request, ai_select_param_entry,
+    routines<ai_character_update, ai_frame_step, ai_character_init, ai_apply_anim_request, ai_select_route,
              ai_run_reactions, ai_run_sub_action, ai_post_update, ai_hit_timer_step, ai_reaction_none,
              ai_reaction_finish, ai_ambient_sound, opponent_defeat>};
 

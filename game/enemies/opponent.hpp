@@ -186,8 +186,8 @@ s32 opponent_chance();
 // --- steps -----------------------------------------------------------------------------------------------------------
 
 /// Chooses the route with this id. False when the map hasn't any.
-bool ai_select_param_entry(Ptr<Character> opponent, s32 id);
-GUEST_ROUTINE(0x800B30F4, ai_select_param_entry);
+bool ai_select_route(Ptr<Character> opponent, s32 id);
+GUEST_ROUTINE(0x800B30F4, ai_select_route, ai_select_param_entry);
 bool ai_run_reactions(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800AE4BC, ai_run_reactions);
 void ai_run_sub_action(Ptr<Character> opponent); // what follows

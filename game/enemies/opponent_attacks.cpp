@@ -94,10 +94,10 @@ static u16 voice_of(const Character& opponent, const std::array<u16, 11>& voices
     const u32 kind = u32(opponent.kind - CharacterKind::first_opponent);
     return kind < voices.size() ? voices[kind] : otherwise;
 }
-void ai_kind_sound_a(Ptr<Character> opponent) {
+void ai_attack_cry(Ptr<Character> opponent) {
     speak(*opponent, voice_of(*opponent, {0, 0, 162, 163, 139, 161, 164, 0, 160, 0, 0}, 0));
 }
-void ai_kind_sound_b(Ptr<Character> opponent) {
+void ai_fall_cry(Ptr<Character> opponent) {
     speak(*opponent, voice_of(*opponent, {155, 155, 170, 169, 140, 168, 171, 155, 165, 167, 166}, 155));
 }
 
@@ -262,6 +262,6 @@ s32 ai_attack_sub_action(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> opponent_attack_routines{
-    routines<ai_fire_weapon, ai_fire_double, ai_throw_lob, ai_kind_sound_a, ai_kind_sound_b, ai_attack_sub_action>};
+    routines<ai_fire_weapon, ai_fire_double, ai_throw_lob, ai_attack_cry, ai_fall_cry, ai_attack_sub_action>};
 
 } // namespace game

@@ -13,10 +13,10 @@ GUEST_ROUTINE(0x800AFDFC, ai_fire_double);
 void ai_throw_lob(Ptr<Character> opponent); // a bomb
 GUEST_ROUTINE(0x800AFAC4, ai_throw_lob);
 
-void ai_kind_sound_a(Ptr<Character> opponent); // his voice when he attacks
-GUEST_ROUTINE(0x800AFFC0, ai_kind_sound_a);
-void ai_kind_sound_b(Ptr<Character> opponent); // and when he falls
-GUEST_ROUTINE(0x800B0068, ai_kind_sound_b);
+void ai_attack_cry(Ptr<Character> opponent);
+GUEST_ROUTINE(0x800AFFC0, ai_attack_cry, ai_kind_sound_a);
+void ai_fall_cry(Ptr<Character> opponent);
+GUEST_ROUTINE(0x800B0068, ai_fall_cry, ai_kind_sound_b);
 
 /// A frame of an attack: aims by his weapon and fires on some frames of the motion.
 s32 ai_attack_sub_action(Ptr<Character> opponent);

@@ -150,12 +150,12 @@ void begin_attack(const Character& opponent, s32 chance) {
         if (difficulty == hard || !is_unseen) return moves(OpponentMotion::raises_weapon);
         opponent.state = s16(OpponentState::counters);
         moves(OpponentMotion::counter);
-        return ai_kind_sound_a(at);
+        return ai_attack_cry(at);
     }
     case CharacterKind::seeking_opponent: {
         if (chance > 4 || player_crouches || is_unseen) {
             moves(OpponentMotion::throws);
-            return ai_kind_sound_a(at);
+            return ai_attack_cry(at);
         }
         const bool is_too_high = opponent.position->y > the_player().position->y + lowest_fan;
         return moves(chance <= 1 && !is_too_high ? OpponentMotion::fires_twice_too : OpponentMotion::raises_weapon);

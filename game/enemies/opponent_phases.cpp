@@ -163,7 +163,7 @@ void ai_start_route(Ptr<Character> at, s32 number) {
     const Character& opponent = *at;
     mind().phases |= OpponentMind::on_route;
     opponent.opponent_flags |= is_on_route;
-    ai_select_param_entry(at, OpponentRoute::first_told + number);
+    ai_select_route(at, OpponentRoute::first_told + number);
     memory().route_step = s16(1);
     go_to_route_point(opponent, opponent.route_start + 1);
     opponent_does(opponent, OpponentState::walks, OpponentMotion::stands);
@@ -186,7 +186,7 @@ bool ai_route_step(Ptr<Character> at) {
 bool ai_return_walk_check(Ptr<Character> at) {
     const Character& opponent = *at;
     if (opponent.opponent_flags & goes_home) return false;
-    ai_select_param_entry(at, OpponentRoute::home);
+    ai_select_route(at, OpponentRoute::home);
     go_to_route_point(opponent, opponent.route_start);
     if (!(distance_to_goal(opponent) > far_from_home)) return false;
     opponent.opponent_flags |= goes_home;
@@ -235,7 +235,7 @@ bool ai_choose_position(Ptr<Character> at) {
     opponent.opponent_flags |= goes_to_place;
     memory().unused = memory().hits = memory().attacks = s16(0);
     memory().attacks_from_place = s16(5 + random_u32() % 2);
-    ai_select_param_entry(at, OpponentRoute::home);
+    ai_select_route(at, OpponentRoute::home);
     const s32 place = next_place(opponent, chance);
     go_to_route_point(opponent, opponent.route_start + place);
     memory().has_chosen_place = s16(1);

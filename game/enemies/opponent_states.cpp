@@ -142,7 +142,7 @@ bool ai_position_reached_test(Ptr<Character> at) {
     return true;
 }
 
-bool ai_param_target_test(Ptr<Character> at) {
+bool ai_find_way_round(Ptr<Character> at) {
     const Character& opponent = *at;
     if (opponent.route != OpponentRoute::ways_round || opponent.home->x != 0) return false;
     for (s32 i = 0; i + 1 < opponent.route_length; i += 2) {
@@ -206,7 +206,7 @@ void strike_player(const Character& opponent) {
     const Point from = matrix_local_point(*opponent.position);
     player.turn_step = float(atan2_f32(from.x, from.z) / strike.turn_frames);
     player.turn_frames = u8(3);
-    character_table_lookup_b(at);
+    character_stagger_from_ahead(at);
     player.health -= 5;
     character_clear_state_flags(at);
 
@@ -248,7 +248,7 @@ struct DefeatStep {
     enum Number : s16 { staggers, falls, falls_down, lies, waits, blinks, leaves, is_gone };
 };
 
-void ai_defeat_step(Ptr<Character> at) {
+void ai_after_hit(Ptr<Character> at) {
     const Character& opponent = *at;
     if (opponent.state != OpponentState::is_defeated) {
         const bool goes_elsewhere = opponent.opponent_flags & (goes_home | goes_to_place);
@@ -272,7 +272,7 @@ void ai_defeat_step(Ptr<Character> at) {
         break;
     case DefeatStep::falls_down: return go_on(OpponentMotion::falls);
     case DefeatStep::lies:
-        ai_kind_sound_b(at);
+        ai_fall_cry(at);
         return go_on(opponent.kind == CharacterKind::cloaked_opponent ? OpponentMotion::lies_cloaked
                                                                       : OpponentMotion::lies);
     }
@@ -356,7 +356,7 @@ void ai_attack_step(Ptr<Character> at) {
     opponent.phase |= new_motion;
     if (player_lies()) {
         opponent_does(opponent, OpponentState::counters, OpponentMotion::counter);
-        ai_kind_sound_a(at);
+        ai_attack_cry(at);
         opponent_rests_aim(opponent);
         opponent.shot_timer = u8(0);
         return;
@@ -380,7 +380,7 @@ void ai_approach_or_attack(Ptr<Character> at) {
 
 void ai_fire_now(Ptr<Character> opponent) { opponent_fires(*opponent); }
 
-void ai_after_walk(Ptr<Character> at) {
+void ai_weapon_lowered(Ptr<Character> at) {
     const Character& opponent = *at;
     const s32 chance = opponent_chance();
     opponent_rests_aim(opponent);
@@ -434,9 +434,9 @@ void look_for_way(const Character& opponent) {
     case CharacterKind::cloaked_opponent:
     case CharacterKind::wandering_opponent:
     case CharacterKind::two_handed_opponent:
-    case CharacterKind::routed_opponent: ai_select_param_entry(at, OpponentRoute::ways_round);
+    case CharacterKind::routed_opponent: ai_select_route(at, OpponentRoute::ways_round);
     }
-    if (ai_param_target_test(at)) opponent_does(opponent, OpponentState::walks, OpponentMotion::faces_player);
+    if (ai_find_way_round(at)) opponent_does(opponent, OpponentState::walks, OpponentMotion::faces_player);
     else opponent_does(opponent, OpponentState::faces_player, OpponentMotion::turns_otherwise);
     memory().stuck_frames = s16(0);
 }
@@ -560,9 +560,9 @@ void ai_step_turn(Ptr<Character> at) {
 extern const std::span<const RoutineEntry> opponent_state_routines{
     routines<ai_move_step, ai_move_fire_step, ai_timed_fire, ai_defeat_finish, ai_hit_hold, ai_special_step,
              ai_count_step, ai_handler_continue, ai_handler_continue_too, ai_enter_idle, ai_defeat_wait, ai_attack_step,
-             ai_defeat_step, ai_special_or_next, ai_approach_or_attack, ai_fire_now, ai_after_walk, ai_start_turn,
+             ai_after_hit, ai_special_or_next, ai_approach_or_attack, ai_fire_now, ai_weapon_lowered, ai_start_turn,
              ai_walk_step, ai_start_side_turn, ai_reposition, ai_leave_turn, ai_face_random, ai_idle_step,
              ai_fire_by_kind, ai_step_turn, ai_handler_none, ai_handler_none_too, ai_special_lasts, ai_steer_step,
-             ai_home_reached_test, ai_position_reached_test, ai_param_target_test, ai_move_target_reached_test>};
+             ai_home_reached_test, ai_position_reached_test, ai_find_way_round, ai_move_target_reached_test>};
 
 } // namespace game

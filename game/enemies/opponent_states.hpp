@@ -36,16 +36,16 @@ void ai_defeat_wait(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800B0174, ai_defeat_wait);
 void ai_attack_step(Ptr<Character> opponent); // another shot of the burst
 GUEST_ROUTINE(0x800B01D4, ai_attack_step);
-void ai_defeat_step(Ptr<Character> opponent); // he was hit
-GUEST_ROUTINE(0x800B0400, ai_defeat_step);
+void ai_after_hit(Ptr<Character> opponent);
+GUEST_ROUTINE(0x800B0400, ai_after_hit, ai_defeat_step);
 void ai_special_or_next(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800B0560, ai_special_or_next);
 void ai_approach_or_attack(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800B0630, ai_approach_or_attack);
 void ai_fire_now(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800B0678, ai_fire_now);
-void ai_after_walk(Ptr<Character> opponent); // his weapon is down again
-GUEST_ROUTINE(0x800B06A4, ai_after_walk);
+void ai_weapon_lowered(Ptr<Character> opponent);
+GUEST_ROUTINE(0x800B06A4, ai_weapon_lowered, ai_after_walk);
 void ai_start_turn(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800B094C, ai_start_turn);
 void ai_walk_step(Ptr<Character> opponent); // the next step, unless he is there or may attack
@@ -82,8 +82,8 @@ GUEST_ROUTINE(0x800B3164, ai_home_reached_test);
 bool ai_position_reached_test(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800B37F8, ai_position_reached_test);
 /// Finds a way round what he is stuck at.
-bool ai_param_target_test(Ptr<Character> opponent);
-GUEST_ROUTINE(0x800B2ED4, ai_param_target_test);
+bool ai_find_way_round(Ptr<Character> opponent);
+GUEST_ROUTINE(0x800B2ED4, ai_find_way_round, ai_param_target_test);
 void ai_move_target_reached_test(Ptr<Character> opponent);
 GUEST_ROUTINE(0x800B3060, ai_move_target_reached_test);
 

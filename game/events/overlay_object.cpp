@@ -94,7 +94,7 @@ void overlay_2d_update(Ptr<ObjectSlot>) {
 
     if (game_mode_bits.has(play_is_updated | event_is_updated)) {
         if (player_has_died) {
-            event_run_common_33();
+            event_run_common_defeat();
             player_has_died = false;
             return;
         }

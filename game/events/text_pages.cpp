@@ -145,7 +145,7 @@ void text_string_upcase_copy(Ptr<char> to, Ptr<char> text) {
     *to = char(0);
 }
 
-s32 text_sum_percent_a(Ptr<char> text) {
+s32 text_sum_marked_numbers(Ptr<char> text) {
     s32 sum = 0;
     for (; *text != 0; ++text) {
         if (*text != '%' || text[1] != 'A') continue;
@@ -158,6 +158,6 @@ s32 text_sum_percent_a(Ptr<char> text) {
 
 extern const std::span<const RoutineEntry> text_page_routines{
     routines<text_page_setup, text_page_show_centered, text_page_record_remove, text_expand_placeholders,
-             text_string_upcase_copy, text_sum_percent_a>};
+             text_string_upcase_copy, text_sum_marked_numbers>};
 
 } // namespace game

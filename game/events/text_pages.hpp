@@ -46,8 +46,8 @@ void text_expand_placeholders(Ptr<char> to, Ptr<char> text);
 GUEST_ROUTINE(0x8009A11C, text_expand_placeholders);
 void text_string_upcase_copy(Ptr<char> to, Ptr<char> text);
 GUEST_ROUTINE(0x8009A0DC, text_string_upcase_copy);
-s32 text_sum_percent_a(Ptr<char> text); // of the numbers behind each "%A"
-GUEST_ROUTINE(0x8009A280, text_sum_percent_a);
+s32 text_sum_marked_numbers(Ptr<char> text); // of the numbers behind each "%A"
+GUEST_ROUTINE(0x8009A280, text_sum_marked_numbers, text_sum_percent_a);
 
 inline constexpr Ptr<char> expanded_text(0x802C81B0);
 inline constexpr u32 expanded_text_room = 592;

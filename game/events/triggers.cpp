@@ -53,7 +53,7 @@ bool holds(const EventCondition& condition, EventTrigger kind, u16 value) {
     case EventCondition::counter_is: return counter(high) == low;
     case EventCondition::counter_from: return counter(high) >= low;
     case EventCondition::button_pressed: return input_pressed[0].has(button_assignments[0].action);
-    case EventCondition::enemies_gone: return count_characters_in_state2() <= 0;
+    case EventCondition::enemies_gone: return count_enemies_in_play() <= 0;
     case EventCondition::health_up_to:
     case EventCondition::health_from: return health_is(condition);
     case 22:
@@ -182,13 +182,13 @@ static bool ask(EventTrigger kind, s16 value) {
     event_trigger(kind, value);
     return event_answer;
 }
-bool event_query_trigger9(s16 value) {
+bool event_door_allowed(s16 value) {
     const bool forced = doors_can_be_forced != 0 && pad_input[1].held.has(pad_z);
     return forced || ask(EventTrigger::door_tried, value);
 }
-bool event_query_trigger30(s16 value) { return ask(EventTrigger::object_tried, value); }
+bool event_object_allowed(s16 value) { return ask(EventTrigger::object_tried, value); }
 
-void event_trigger_on_map81(s16 value) {
+void event_trigger_in_training(s16 value) {
     constexpr s16 training_map = 81;
     if (current_map == training_map) event_trigger(EventTrigger::trained, value);
 }
@@ -197,7 +197,7 @@ void event_player_died() { // says who is dead with every frame, but the scene o
     if (loaded_event_archive != common_event_archive) player_has_died = true;
 }
 
-void event_run_common_33() {
+void event_run_common_defeat() {
     constexpr u8 defeat = 8;
     music_track_request(defeat);
     event_archive_load(common_event_archive);
@@ -206,7 +206,7 @@ void event_run_common_33() {
 }
 
 extern const std::span<const RoutineEntry> event_trigger_routines{
-    routines<event_trigger, event_trigger_lookup, event_conditions_test, event_map_entry_count, event_query_trigger9,
-             event_query_trigger30, event_trigger_on_map81, event_player_died, event_run_common_33>};
+    routines<event_trigger, event_trigger_lookup, event_conditions_test, event_map_entry_count, event_door_allowed,
+             event_object_allowed, event_trigger_in_training, event_player_died, event_run_common_defeat>};
 
 } // namespace game

@@ -18,8 +18,8 @@ s32 event_map_entry_count(u8 call_class);
 GUEST_ROUTINE(0x8009C22C, event_map_entry_count);
 
 /// Loads the scripts that all maps share, for the player's death.
-void event_run_common_33();
-GUEST_ROUTINE(0x8009CBB0, event_run_common_33);
+void event_run_common_defeat();
+GUEST_ROUTINE(0x8009CBB0, event_run_common_defeat, event_run_common_33);
 
 // What the next frame tells the scripts.
 inline constexpr Global<0x8010E0FA, u8> player_has_died;

@@ -91,13 +91,13 @@ void draw_elements(bool at_gun) {
     }
     s32 mark = s32(DisplayElement::first_mark);
     hooks.hud_set_element(mark++);
-    hud_draw_table_a(0);
+    hud_draw_look_marks(0);
     hooks.hud_set_element(mark++);
-    hud_draw_table_b(0);
+    hud_draw_lock_marks(0);
     hooks.hud_set_element(mark++);
-    hud_draw_table_c(0);
+    hud_draw_fire_marks(0);
     hooks.hud_set_element(mark);
-    hud_draw_table_d();
+    hud_draw_use_marks();
 }
 
 } // namespace
@@ -120,7 +120,7 @@ bool spawn_hud_object() {
 
 void hud_load_graphics() { rom_archive_read_entry(display_art, two_d_art, display_art_entry); }
 
-s32 hud_state_set() {
+s32 hud_show_opponent_life() {
     shown_life[1] = s16(opponent_mind->health * 10);
     return shown_life[1];
 }
@@ -129,10 +129,10 @@ void hud_object_update(Ptr<ObjectSlot>) {
     const u32 players = plays_alone() ? 1 : std::min<u32>(player_count, player_records.count);
     for (u32 player = 0; player < std::max(players, 1u); ++player) {
         const s32 number = s32(player);
-        hud_update_table_a(number);
-        hud_update_table_b(number);
-        hud_update_table_c(number);
-        if (player == 0) hud_update_table_d();
+        hud_update_look_marks(number);
+        hud_update_lock_marks(number);
+        hud_update_fire_marks(number);
+        if (player == 0) hud_update_use_marks();
         hud_update_ammo(number);
     }
     for (u32 player = 0; player < players; ++player)
@@ -156,6 +156,6 @@ void hud_object_draw(Ptr<ObjectSlot>) {
 }
 
 extern const std::span<const RoutineEntry> display_routines{
-    routines<spawn_hud_object, hud_object_update, hud_object_draw, hud_load_graphics, hud_state_set>};
+    routines<spawn_hud_object, hud_object_update, hud_object_draw, hud_load_graphics, hud_show_opponent_life>};
 
 } // namespace game

@@ -168,18 +168,18 @@ void hud_draw_target_table(s32 player, Ptr<TargetMarks> at, u8 red, u8 green, u8
 
 // --- the four kinds --------------------------------------------------------------------------------------------------
 
-void hud_update_table_a(s32 player) {
+void hud_update_look_marks(s32 player) {
     const Ptr<Camera> camera = cameras[u32(player)];
     follow_character(*look_marks, player, looked_at[u32(player)], camera ? camera->locked.value() : null);
 }
 
-void hud_update_table_b(s32 player) {
+void hud_update_lock_marks(s32 player) {
     const Ptr<Character> record = player_records[u32(player)];
     const bool aims = record && record->intents.has(Character::has_aimed);
     follow_character(*lock_marks, player, locked_on[u32(player)], aims ? locked_targets[u32(player)].value() : null);
 }
 
-void hud_update_table_c(s32 player) {
+void hud_update_fire_marks(s32 player) {
     constexpr float smallest = 20;
     const TargetMarks& marks = *fire_marks;
     const Ptr<Body> thing = aimed_bodies[u32(player)];
@@ -194,7 +194,7 @@ void hud_update_table_c(s32 player) {
                        place.z);
 }
 
-void hud_update_table_d() {
+void hud_update_use_marks() {
     constexpr float smallest = 20, largest = 30, above_door_handle = 110;
     constexpr u16 has_one_leaf = 0x01, opens_apart = 0x14;
     const TargetMarks& marks = *use_marks;
@@ -221,13 +221,14 @@ void hud_update_table_d() {
     marks.width = within_limits(float(to_s32(reach)) - thing.position->x);
 }
 
-void hud_draw_table_a(s32 player) { hud_draw_target_table(player, look_marks, 0, 255, 40); }
-void hud_draw_table_b(s32 player) { hud_draw_target_table(player, lock_marks, 0, 255, 40); }
-void hud_draw_table_c(s32 player) { hud_draw_target_table(player, fire_marks, 255, 0, 0); }
-void hud_draw_table_d() { hud_draw_target_table(0, use_marks, 0, 222, 255); }
+void hud_draw_look_marks(s32 player) { hud_draw_target_table(player, look_marks, 0, 255, 40); }
+void hud_draw_lock_marks(s32 player) { hud_draw_target_table(player, lock_marks, 0, 255, 40); }
+void hud_draw_fire_marks(s32 player) { hud_draw_target_table(player, fire_marks, 255, 0, 0); }
+void hud_draw_use_marks() { hud_draw_target_table(0, use_marks, 0, 222, 255); }
 
 extern const std::span<const RoutineEntry> target_mark_routines{
-    routines<hud_target_project, hud_draw_target_table, hud_update_table_a, hud_draw_table_a, hud_update_table_b,
-             hud_draw_table_b, hud_update_table_c, hud_draw_table_c, hud_update_table_d, hud_draw_table_d>};
+    routines<hud_target_project, hud_draw_target_table, hud_update_look_marks, hud_draw_look_marks,
+             hud_update_lock_marks, hud_draw_lock_marks, hud_update_fire_marks, hud_draw_fire_marks,
+             hud_update_use_marks, hud_draw_use_marks>};
 
 } // namespace game

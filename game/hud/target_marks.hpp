@@ -8,22 +8,22 @@
 namespace game {
 
 // For each kind of mark, once a frame for each player, and to draw it. The last kind is for the first player alone.
-void hud_update_table_a(s32 player); // whom the camera keeps in view
-GUEST_ROUTINE(0x800D0B44, hud_update_table_a);
-void hud_draw_table_a(s32 player);
-GUEST_ROUTINE(0x800D0B14, hud_draw_table_a);
-void hud_update_table_b(s32 player); // whom he has locked on to
-GUEST_ROUTINE(0x800D0C10, hud_update_table_b);
-void hud_draw_table_b(s32 player);
-GUEST_ROUTINE(0x800D0BE0, hud_draw_table_b);
-void hud_update_table_c(s32 player); // what is in his line of fire
-GUEST_ROUTINE(0x800D0CF8, hud_update_table_c);
-void hud_draw_table_c(s32 player);
-GUEST_ROUTINE(0x800D0CCC, hud_draw_table_c);
-void hud_update_table_d(); // what the action button would use
-GUEST_ROUTINE(0x800D0E88, hud_update_table_d);
-void hud_draw_table_d();
-GUEST_ROUTINE(0x800D0E54, hud_draw_table_d);
+void hud_update_look_marks(s32 player); // whom the camera keeps in view
+GUEST_ROUTINE(0x800D0B44, hud_update_look_marks, hud_update_table_a);
+void hud_draw_look_marks(s32 player);
+GUEST_ROUTINE(0x800D0B14, hud_draw_look_marks, hud_draw_table_a);
+void hud_update_lock_marks(s32 player); // whom he has locked on to
+GUEST_ROUTINE(0x800D0C10, hud_update_lock_marks, hud_update_table_b);
+void hud_draw_lock_marks(s32 player);
+GUEST_ROUTINE(0x800D0BE0, hud_draw_lock_marks, hud_draw_table_b);
+void hud_update_fire_marks(s32 player); // what is in his line of fire
+GUEST_ROUTINE(0x800D0CF8, hud_update_fire_marks, hud_update_table_c);
+void hud_draw_fire_marks(s32 player);
+GUEST_ROUTINE(0x800D0CCC, hud_draw_fire_marks, hud_draw_table_c);
+void hud_update_use_marks(); // what the action button would use
+GUEST_ROUTINE(0x800D0E88, hud_update_use_marks, hud_update_table_d);
+void hud_draw_use_marks();
+GUEST_ROUTINE(0x800D0E54, hud_draw_use_marks, hud_draw_table_d);
 
 /// Marks of one kind. Each player has his last four places, newest and older ones.
 union TargetMarks {

@@ -107,7 +107,7 @@ void matrix_scale(float x, float y, float z) {
     matrix_multiply_current(scale);
 }
 
-void second_matrix_compose(float x, float y, float z) {
+void second_matrix_scale(float x, float y, float z) {
     const Local<Matrix> scale;
     make_scale(scale, x, y, z);
     multiply(*scale, second_matrix);
@@ -150,7 +150,7 @@ void matrix_untransform_point(float x, float y, float z, Ptr<float> local_x, Ptr
 extern const std::span<const RoutineEntry> matrix_routines{
     routines<matrix_copy, matrix_multiply_current, matrix_rotate_xyz, matrix_rotate_x, matrix_rotate_y, matrix_rotate_z,
              second_matrix_rotate_x, second_matrix_rotate_y, matrix_rotate_x_sincos, matrix_rotate_y_sincos,
-             matrix_rotate_z_sincos, matrix_scale, second_matrix_compose, matrix_to_fixed, current_matrix_to_fixed,
+             matrix_rotate_z_sincos, matrix_scale, second_matrix_scale, matrix_to_fixed, current_matrix_to_fixed,
              matrix_untransform_point>};
 
 } // namespace game

@@ -105,8 +105,8 @@ GUEST_ROUTINE(0x8004B19C, matrix_rotate_z_sincos);
 void matrix_scale(float x, float y, float z);
 GUEST_ROUTINE(0x8004B280, matrix_scale);
 /// Scales the second matrix.
-void second_matrix_compose(float x, float y, float z);
-GUEST_ROUTINE(0x8004B2DC, second_matrix_compose);
+void second_matrix_scale(float x, float y, float z);
+GUEST_ROUTINE(0x8004B2DC, second_matrix_scale, second_matrix_compose);
 
 void matrix_to_fixed(Ptr<Matrix> from, Ptr<FixedMatrix> to);
 GUEST_ROUTINE(0x8004B6B8, matrix_to_fixed);

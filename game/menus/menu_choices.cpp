@@ -391,8 +391,8 @@ void menu_cursor_moved(Ptr<ObjectSlot> host, Ptr<MenuRecord> menu) {
     case Id::players: return show_beside(Id::controls_of_player, 20);
     case Id::parts: return show_beside(Id::stages, 10);
     case Id::buttons: return menu_set_item_value(functions, cursor);
-    case Id::rules_for_two: return show_help(menu_choice_value_offset(cursor + 1));
-    case Id::rules_for_more: return show_help(menu_choice_value_from_table(cursor + 1));
+    case Id::rules_for_two: return show_help(menu_help_page(cursor + 1));
+    case Id::rules_for_more: return show_help(menu_help_page_for_more(cursor + 1));
     case Id::maps_for_two: return menu_preview_select(maps_for_two[u32(cursor)]);
     case Id::maps_for_more: return menu_preview_select(maps_for_more[u32(cursor)]);
     default: return;
@@ -407,7 +407,7 @@ bool menu_handle_input(Ptr<ObjectSlot> host, Ptr<MenuRecord> menu) {
         pressed |= menu_pad_input(pad, pad_up | pad_down);
         const PadInput& input = pad_input[u32(pad)];
         push += std::abs(input.stick_x) < std::abs(input.stick_y) ? input.stick_y : input.stick_x;
-        if (input.held.has(pad_l) && input.held.has(pad_r)) menu_player_kind_reset(menu);
+        if (input.held.has(pad_l) && input.held.has(pad_r)) menu_player_controls_reset(menu);
     }
 
     if (menu->id == Id::any_button) {
@@ -489,12 +489,14 @@ void menu_info_box_fill(Ptr<MenuItem> item, s32 preset) {
 }
 
 static constexpr u8 default_controls = 23;
-bool player_kind_is_default(s32 player_number) { return options->control_options[player_number] == default_controls; }
+bool player_controls_are_default(s32 player_number) {
+    return options->control_options[player_number] == default_controls;
+}
 
-void menu_player_kind_reset(Ptr<MenuRecord> menu) {
+void menu_player_controls_reset(Ptr<MenuRecord> menu) {
     if (menu->id != Id::controls_of_player && menu->id != Id::own_controls) return;
     const s32 player_number = menu->parameter;
-    if (player_kind_is_default(player_number)) return;
+    if (player_controls_are_default(player_number)) return;
     control_options_default(player_number);
     player_button_assignment_set(player_number);
     drawing_pause();
@@ -513,7 +515,7 @@ void menu_preview_select(u8 map) {
 
 extern const std::span<const RoutineEntry> menu_choice_routines{
     routines<menu_handle_input, menu_cursor_up, menu_cursor_down, menu_cursor_moved, menu_start_pressed, menu_back,
-             menu_confirm, menu_set_item_value, menu_info_box_init, menu_info_box_fill, menu_player_kind_reset,
-             player_kind_is_default, menu_preview_select>};
+             menu_confirm, menu_set_item_value, menu_info_box_init, menu_info_box_fill, menu_player_controls_reset,
+             player_controls_are_default, menu_preview_select>};
 
 } // namespace game

@@ -150,11 +150,10 @@ Ptr<char> record_entry_name(u8 difficulty, u8 player_mode) {
     return difficulty_names[difficulty];
 }
 
-s32 menu_choice_value_offset(s32 line) { return line + 5; }
-s32 menu_choice_value_from_table(s32 line) { return help_pages_for_more[u32(line - 1)]; }
+s32 menu_help_page(s32 line) { return line + 5; }
+s32 menu_help_page_for_more(s32 line) { return help_pages_for_more[u32(line - 1)]; }
 
 extern const std::span<const RoutineEntry> menu_label_routines{
-    routines<menu_item_string, menu_item_text_setup, record_entry_name, menu_choice_value_offset,
-             menu_choice_value_from_table>};
+    routines<menu_item_string, menu_item_text_setup, record_entry_name, menu_help_page, menu_help_page_for_more>};
 
 } // namespace game

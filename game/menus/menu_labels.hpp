@@ -126,10 +126,10 @@ Ptr<char> record_entry_name(u8 difficulty, u8 player_mode);
 GUEST_ROUTINE(0x800D6AFC, record_entry_name);
 
 // The page of help about a kind of match, by the line that it is chosen on, counted from 1.
-s32 menu_choice_value_offset(s32 line);
-GUEST_ROUTINE(0x800D66FC, menu_choice_value_offset);
-s32 menu_choice_value_from_table(s32 line);
-GUEST_ROUTINE(0x800D6704, menu_choice_value_from_table);
+s32 menu_help_page(s32 line);
+GUEST_ROUTINE(0x800D66FC, menu_help_page, menu_choice_value_offset);
+s32 menu_help_page_for_more(s32 line);
+GUEST_ROUTINE(0x800D6704, menu_help_page_for_more, menu_choice_value_from_table);
 inline constexpr GlobalArray<0x80111E90, s32, 4> help_pages_for_more;
 
 inline constexpr GlobalArray<0x80111EB0, Ptr<char>, 9> names_of_maps_for_two;

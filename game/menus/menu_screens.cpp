@@ -430,14 +430,14 @@ void menu_screen_draw_frame() {
     rect_set_color(0, 0, 0, 64);
     rect_draw(list, 0, band.y, screen_width, band.y + band.height, 2);
     const Colour& colour = *band.colour;
-    panel_draw_stretched_b(0, band.y, screen_width, band.height, colour.red, colour.green, colour.blue, colour.alpha);
+    panel_draw_band(0, band.y, screen_width, band.height, colour.red, colour.green, colour.blue, colour.alpha);
     for (s32 i = 0; i < screen_item_count; ++i)
         menu_draw_sprite_item(list, (screen_items + i)->sprite, with_fading_shadow, 2);
 }
 
 void menu_screen_draw_panels() {
-    panel_draw_stretched_a(0, 0, 200, screen_height, 8, 41, 41, 255);
-    panel_draw_stretched_a(250, 0, 200, screen_height, 66, 7, 7, 255);
+    panel_draw_column(0, 0, 200, screen_height, 8, 41, 41, 255);
+    panel_draw_column(250, 0, 200, screen_height, 66, 7, 7, 255);
     menu_screen_draw_frame();
 }
 void menu_screen_draw_dark_panels() {

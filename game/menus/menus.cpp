@@ -289,11 +289,11 @@ void finish_menu(Ptr<ObjectSlot> host, const MenuRecord& menu) {
 
     case MenuId::rules_for_two:
         menu.cursor = parameter;
-        show_help(menu_choice_value_offset(parameter + 1));
+        show_help(menu_help_page(parameter + 1));
         break;
     case MenuId::rules_for_more:
         menu.cursor = parameter;
-        show_help(menu_choice_value_from_table(parameter + 1));
+        show_help(menu_help_page_for_more(parameter + 1));
         break;
     case MenuId::maps_for_two:
         menu.cursor = parameter;

@@ -201,10 +201,10 @@ inline constexpr GlobalArray<0x801120F4, u8, 12> functions_of_presets; // of thr
 inline constexpr GlobalArray<0x80112100, s16, 6> places_of_functions;
 
 /// L and R together bring back what a player's controls were at first.
-void menu_player_kind_reset(Ptr<MenuRecord> menu);
-GUEST_ROUTINE(0x800DABAC, menu_player_kind_reset);
-bool player_kind_is_default(s32 player);
-GUEST_ROUTINE(0x800DAB94, player_kind_is_default);
+void menu_player_controls_reset(Ptr<MenuRecord> menu);
+GUEST_ROUTINE(0x800DABAC, menu_player_controls_reset, menu_player_kind_reset);
+bool player_controls_are_default(s32 player);
+GUEST_ROUTINE(0x800DAB94, player_controls_are_default, player_kind_is_default);
 
 /// Shows a map of matches behind the menu; 255 is by chance.
 void menu_preview_select(u8 map);

@@ -102,7 +102,7 @@ void finish_opening() {
     screen_fade_start(fade_to_picture);
     if (opened_by(Page::top)) main_screen_return_to_top(Page::places);
     else main_screen_open_page(Page(screen_opener.value()));
-    load_resident_set_a();
+    resident_load_player_only();
     rom_archive_read_entry(first_art, two_d_art, 0);
 }
 
@@ -136,7 +136,7 @@ void finish_closing(Ptr<ObjectSlot> object) {
 /// The pages lay over much that play needs.
 void restore_stage() {
     load_stage_common_data();
-    load_resident_set_b();
+    resident_load_saved();
     hud_load_graphics();
     if (current_map == 81) escape_sprites_load();
     if (sound_restart_hook) sound_restart_hook();
@@ -450,9 +450,9 @@ void main_screen_draw(Ptr<ObjectSlot>) {
     if (page != Page::menu_screens) {
         hooks.hud_begin_draw();
         hooks.hud_set_edge(false);
-        panel_draw_stretched_a(0, 0, 200, screen_height, 8, 41, 41, 255);
+        panel_draw_column(0, 0, 200, screen_height, 8, 41, 41, 255);
         hooks.hud_set_edge(true);
-        panel_draw_stretched_a(250, 0, 200, screen_height, 66, 7, 7, 255);
+        panel_draw_column(250, 0, 200, screen_height, 66, 7, 7, 255);
         hooks.hud_end_draw();
         if (frame_alpha != 255) frame_draw_teal();
     }

@@ -140,8 +140,8 @@ void versus_icon_draw_duel(s32 choice, s32 x, s32 y) { draw_icon(icons_for_two[u
 void versus_icon_draw_group(s32 choice, s32 x, s32 y) { draw_icon(icons_for_more[u32(choice)], x, y); }
 
 void versus_settings_draw() {
-    panel_draw_stretched_a(0, 0, 200, screen_height, 8, 41, 41, 255);
-    panel_draw_stretched_a(250, 0, 200, screen_height, 66, 7, 7, 255);
+    panel_draw_column(0, 0, 200, screen_height, 8, 41, 41, 255);
+    panel_draw_column(250, 0, 200, screen_height, 66, 7, 7, 255);
     for (s32 player = 0; player < player_count; ++player) {
         const Panel panel = panel_of(player);
         menu_draw_framed_box(panel.x, panel.y, panel.width, panel.height, 0);

@@ -85,7 +85,7 @@ bool open_door(const Character& player) {
     player.position->y = float(zone.height);
     const double middle = door.kind.has(door_rises) ? rising_door_middle : door_middle;
     if (!sees(player, place_at(*door.matrix, 0, float(middle)), *doors_in_view) || door.state != Door::shut ||
-        !event_query_trigger9(door.number))
+        !event_door_allowed(door.number))
         return false;
 
     constexpr float single_leaf = -65, two_leaves = -105;
@@ -145,7 +145,7 @@ bool use_thing(const Character& player) {
         z = points.at_way_out;
         break;
     case Use::hole:
-        if (!event_query_trigger30(s16(thing.key))) return true;
+        if (!event_object_allowed(s16(thing.key))) return true;
         player.state = s16(PlayerState::crawls_through);
         player.phase = u8(player.position->y > thing.position->y - 20 ? crawls_out : crawls_in);
         player.presence = u16(Body::hit);
@@ -250,7 +250,7 @@ bool take_thing(const Character& player, const Offer& offer) {
 bool strike(const Character& player) {
     const Ptr<Character> at = pointer_to(player);
     if (player.flags.has(Character::may_not_aim | Character::crouches) || !character_acquire_target(at)) return false;
-    character_start_aim(at);
+    player_strike_start(at);
     return true;
 }
 
@@ -353,7 +353,7 @@ void character_align_to_object(Ptr<Character> at, Ptr<Body> body, float x, float
 
 constexpr s32 charges = 3; // among what he carries
 
-void character_start_item4_use(Ptr<Character> at) {
+void player_throw_start(Ptr<Character> at) {
     const Character& player = *at;
     const Zone& zone = zone_of(player);
     if (zone.flags.has(Zone::door | Zone::ledge) || zone.floor.has(Zone::between_steps | Zone::level) ||
@@ -382,7 +382,7 @@ void character_state_throw(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> action_button_routines{
-    routines<character_update_main, character_map_exit_trigger, character_align_to_object, character_start_item4_use,
+    routines<character_update_main, character_map_exit_trigger, character_align_to_object, player_throw_start,
              character_state_throw>};
 
 } // namespace game

@@ -29,8 +29,8 @@ GUEST_ROUTINE(0x800A8CB4, character_align_to_object);
 // --- throwing --------------------------------------------------------------------------------------------------------
 
 /// Throws a charge, if the button for it is pressed and he has one.
-void character_start_item4_use(Ptr<Character> player);
-GUEST_ROUTINE(0x800AC434, character_start_item4_use);
+void player_throw_start(Ptr<Character> player);
+GUEST_ROUTINE(0x800AC434, player_throw_start, character_start_item4_use);
 void character_state_throw(Ptr<Character> player);
 GUEST_ROUTINE(0x80061D48, character_state_throw);
 

@@ -369,7 +369,7 @@ void animate_shot(const Character& player) {
         if (leaning != none) request_animation(player, leaning);
         else if (crouches(player)) request_animation(player, shot);
         else player.requested_upper_animation = shot;
-        return event_trigger_on_map81(fired_leaning);
+        return event_trigger_in_training(fired_leaning);
     }
     const AimingConstants& constants = *aiming_constants;
     const float turn = player.aim_turn;
@@ -381,7 +381,7 @@ void animate_shot(const Character& player) {
 void fire(const Character& player, Ptr<u8> rounds) {
     constexpr u16 rumble[]{4, 3, 6, 8}; // by weapon class; others are like long guns
     player.countdown = u8(3);
-    event_trigger_on_map81(fired);
+    event_trigger_in_training(fired);
     if (rounds) {
         if (player.weapon != Weapon::hand_gun) stage_progress->weapons_used = u8(1);
         --*rounds;

@@ -151,7 +151,7 @@ void passage_state_handler(Ptr<Character> at) {
     }
 }
 
-void character_state_zone_object_use(Ptr<Character> at) {
+void player_comes_in(Ptr<Character> at) {
     constexpr s16 pulled = motions::comes_in_pulling, pushed = motions::comes_in_pushing;
     const Character& player = *at;
     const Zone& zone = stage_zones[u32(player.zone)];
@@ -182,7 +182,7 @@ void character_state_zone_object_use(Ptr<Character> at) {
 
 // --- things to use ---------------------------------------------------------------------------------------------------
 
-void character_state_approach_flag(Ptr<Character> at) {
+void player_uses_thing(Ptr<Character> at) {
     const Character& player = *at;
     const s16 action = player.phase == to_switch ? motions::uses_switch : motions::uses_second_switch.by_weapon(player);
     if (!approach(player, arrival_at_switch, action)) return;
@@ -221,7 +221,7 @@ void character_state_approach_passage(Ptr<Character> at) {
     stand(player);
 }
 
-void character_state_hidden(Ptr<Character> at) {
+void player_mans_gun(Ptr<Character> at) {
     const Character& player = *at;
     const auto number = u32(player.number);
     if (player.phase == mans_it) {
@@ -249,7 +249,7 @@ static void heal(const Character& player) {
     player.health = s8(healed);
 }
 
-void character_state_heal(Ptr<Character> at) {
+void player_picks_up(Ptr<Character> at) {
     constexpr u32 reaches_up = 0x00000010; // among a player's intents
     const Character& player = *at;
     const bool stoops = player.upper_animation == crouching->of_weapon(player);
@@ -261,12 +261,11 @@ void character_state_heal(Ptr<Character> at) {
     player.phase = u8(MovePhase::starts);
     player.state = s16(PlayerState::ends_reaction);
     request_animation(player, (player.flags.has(Character::crouches) ? *crouching : *standing).of_weapon(player));
-    event_trigger_on_map81(healed);
+    event_trigger_in_training(healed);
 }
 
 extern const std::span<const RoutineEntry> approach_routines{
-    routines<passage_state_handler, character_state_zone_object_use, character_state_approach_flag,
-             character_state_approach_exit, character_state_approach_passage, character_state_hidden,
-             character_state_heal>};
+    routines<passage_state_handler, player_comes_in, player_uses_thing, character_state_approach_exit,
+             character_state_approach_passage, player_mans_gun, player_picks_up>};
 
 } // namespace game

@@ -11,18 +11,18 @@ namespace game {
 
 void passage_state_handler(Ptr<Character> player); // through a door
 GUEST_ROUTINE(0x8005FE94, passage_state_handler);
-void character_state_zone_object_use(Ptr<Character> player); // in through it, from another map
-GUEST_ROUTINE(0x80060840, character_state_zone_object_use);
-void character_state_approach_flag(Ptr<Character> player); // to a switch
-GUEST_ROUTINE(0x80060460, character_state_approach_flag);
+void player_comes_in(Ptr<Character> player); // in through it, from another map
+GUEST_ROUTINE(0x80060840, player_comes_in, character_state_zone_object_use);
+void player_uses_thing(Ptr<Character> player);
+GUEST_ROUTINE(0x80060460, player_uses_thing, character_state_approach_flag);
 void character_state_approach_exit(Ptr<Character> player); // to a way out, with a tool
 GUEST_ROUTINE(0x800613C0, character_state_approach_exit);
-void character_state_heal(Ptr<Character> player); // to an item
-GUEST_ROUTINE(0x80061620, character_state_heal);
+void player_picks_up(Ptr<Character> player);
+GUEST_ROUTINE(0x80061620, player_picks_up, character_state_heal);
 void character_state_approach_passage(Ptr<Character> player); // to a hole to crawl through
 GUEST_ROUTINE(0x800626E0, character_state_approach_passage);
-void character_state_hidden(Ptr<Character> player); // he mans a gun, and isn't seen
-GUEST_ROUTINE(0x800631DC, character_state_hidden);
+void player_mans_gun(Ptr<Character> player); // he mans a gun, and isn't seen
+GUEST_ROUTINE(0x800631DC, player_mans_gun, character_state_hidden);
 
 enum PassagePhase : u8 { walks_to_door = 5, goes_through = 6, comes_out = 7 };
 enum EntryPhase : u8 { in_play = 0, has_come_in = 1, comes_in = 3 };

@@ -103,7 +103,7 @@ void take_shot(const Character& player, const Shot& shot) {
 
 } // namespace
 
-void hit_reaction_state_handler(Ptr<Character> at) {
+void player_is_shot(Ptr<Character> at) {
     const Character& player = *at;
     if (player.hit_count >= 2) {
         player.presence = u16(Body::hit);
@@ -148,7 +148,7 @@ void recovery_state_handler(Ptr<Character> at) {
     make_safe(player);
     player.state = s16(PlayerState::ends_reaction);
 
-    if (player.flags.has(Character::has_own_animations)) return character_anim_table_lookup(at);
+    if (player.flags.has(Character::has_own_animations)) return character_stand_after_blow(at);
     const bool crouches = player.flags.has(Character::crouches);
     const s16 ended = player.upper_animation, stands = standing->of_weapon(player);
     const auto after = [&](const auto& upright, const auto& crouched) {
@@ -173,16 +173,16 @@ static void stagger_from_point(const Character& player) {
     const float bearing = player.hit_direction;
     const bool from_behind = bearing >= 0 ? bearing > constants.side_left : -bearing > constants.side_right;
     if (from_behind) {
-        character_table_lookup_a(at);
+        character_stagger_from_behind(at);
         player.turn_step =
             float(constants.share * (bearing >= 0 ? bearing - constants.left : bearing + constants.right));
     } else {
-        character_table_lookup_b(at);
+        character_stagger_from_ahead(at);
         player.turn_step = float(constants.share_ahead * bearing);
     }
 }
 
-void character_state_hit_reaction(Ptr<Character> at) {
+void player_is_struck(Ptr<Character> at) {
     const Character& player = *at;
     timed_turn_step(player);
     if (player.phase == struck_by_somebody) {
@@ -195,11 +195,11 @@ void character_state_hit_reaction(Ptr<Character> at) {
         if (!alone && player.health < 1) return fall_dead(player, motions::dies_in_match);
         player.state = s16(alone ? PlayerState::stands : PlayerState::ends_reaction);
         player.phase = u8(MovePhase::starts);
-        character_anim_table_lookup(at);
+        character_stand_after_blow(at);
     }
 }
 
-void character_state_track2_cut(Ptr<Character> at) {
+void player_ends_reaction(Ptr<Character> at) {
     const Character& player = *at;
     const double share = player_mode_bits.has(one_player) ? reaction_shares->alone : reaction_shares->in_match;
     if (float(share * player.last_frame) <= player.frame) player.state = s16(PlayerState::stands);
@@ -218,7 +218,7 @@ void character_state_turn_about(Ptr<Character> at) {
 
 // --- striking --------------------------------------------------------------------------------------------------------
 
-void character_start_aim(Ptr<Character> at) {
+void player_strike_start(Ptr<Character> at) {
     const Character& player = *at;
     const Ptr<Character> target = locked_targets[u32(player.number)];
     if (!target) return;
@@ -279,12 +279,12 @@ void character_state_melee_strike(Ptr<Character> at) {
 
     if (!player_mode_bits.has(one_player)) return strike_player(player, *target);
     if (target->role == Character::free) return;
-    event_trigger_on_map81(struck);
+    event_trigger_in_training(struck);
     if (target->role.has(Character::enemy)) character_set_action_state(target, EnemyState::is_struck);
     else if (target->role.has(Character::opponent)) strike_opponent(player, *target);
 }
 
-void character_state_partner_action(Ptr<Character> at) {
+void player_strikes_from_behind(Ptr<Character> at) {
     const Character& player = *at;
     if (has_ended(player)) return stand(player);
     timed_turn_step(player);
@@ -305,7 +305,7 @@ void character_state_partner_action(Ptr<Character> at) {
         return;
     }
     if (other.role == Character::free) return;
-    event_trigger_on_map81(struck);
+    event_trigger_in_training(struck);
     if (other.role.has(Character::enemy))
         character_set_action_state(pointer_to(other), other.notices.has(Character::sees_player)
                                                           ? EnemyState::is_struck
@@ -313,8 +313,7 @@ void character_state_partner_action(Ptr<Character> at) {
 }
 
 extern const std::span<const RoutineEntry> blow_routines{
-    routines<hit_reaction_state_handler, recovery_state_handler, character_state_hit_reaction,
-             character_state_track2_cut, character_state_turn_about, character_start_aim, character_state_melee_strike,
-             character_state_partner_action>};
+    routines<player_is_shot, recovery_state_handler, player_is_struck, player_ends_reaction, character_state_turn_about,
+             player_strike_start, character_state_melee_strike, player_strikes_from_behind>};
 
 } // namespace game

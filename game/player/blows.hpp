@@ -9,14 +9,14 @@ namespace game {
 
 // --- being hit -------------------------------------------------------------------------------------------------------
 
-void hit_reaction_state_handler(Ptr<Character> player); // the frame in which a shot hits him
-GUEST_ROUTINE(0x8005F21C, hit_reaction_state_handler);
+void player_is_shot(Ptr<Character> player); // the frame in which a shot hits him
+GUEST_ROUTINE(0x8005F21C, player_is_shot, hit_reaction_state_handler);
 void recovery_state_handler(Ptr<Character> player); // he staggers, or lies
 GUEST_ROUTINE(0x8005F88C, recovery_state_handler);
-void character_state_hit_reaction(Ptr<Character> player); // somebody struck him, or something pushed him
-GUEST_ROUTINE(0x80061B40, character_state_hit_reaction);
-void character_state_track2_cut(Ptr<Character> player); // until most of the last animation is over
-GUEST_ROUTINE(0x800615BC, character_state_track2_cut);
+void player_is_struck(Ptr<Character> player); // somebody struck him, or something pushed him
+GUEST_ROUTINE(0x80061B40, player_is_struck, character_state_hit_reaction);
+void player_ends_reaction(Ptr<Character> player); // until most of the last animation is over
+GUEST_ROUTINE(0x800615BC, player_ends_reaction, character_state_track2_cut);
 
 void character_state_turn_about(Ptr<Character> player); // he lies the other way round, and gets up
 GUEST_ROUTINE(0x8006151C, character_state_turn_about);
@@ -25,12 +25,12 @@ inline constexpr Global<0x80117640, double> half_turn_on_floor;
 // --- striking --------------------------------------------------------------------------------------------------------
 
 /// Begins a strike at his target: from behind it is another one.
-void character_start_aim(Ptr<Character> player);
-GUEST_ROUTINE(0x800AB94C, character_start_aim);
+void player_strike_start(Ptr<Character> player);
+GUEST_ROUTINE(0x800AB94C, player_strike_start, character_start_aim);
 void character_state_melee_strike(Ptr<Character> player);
 GUEST_ROUTINE(0x8006182C, character_state_melee_strike);
-void character_state_partner_action(Ptr<Character> player); // from behind
-GUEST_ROUTINE(0x800628BC, character_state_partner_action);
+void player_strikes_from_behind(Ptr<Character> player);
+GUEST_ROUTINE(0x800628BC, player_strikes_from_behind, character_state_partner_action);
 
 // --- animations ------------------------------------------------------------------------------------------------------
 

@@ -31,7 +31,7 @@ public:
         player.old_state = player.state;
         player.old_phase = player.phase;
         player.flags.clear(Character::keeps_motion);
-        if (!player.flags.has(Character::at_wall)) event_trigger_on_map81(is_off_wall);
+        if (!player.flags.has(Character::at_wall)) event_trigger_in_training(is_off_wall);
         if (player_mode_bits.has(one_player) && first_code_entered != 0 && (pressed & pad_l)) player.health = s8(100);
         take_blow();
 
@@ -61,7 +61,7 @@ private:
             return;
         if (pressed & button_assignments[number].reload) player_reload_start(at);
         if (pressed & pad_c_up) player_weapon_cycle(at);
-        if (pressed & pad_down) character_start_item4_use(at);
+        if (pressed & pad_down) player_throw_start(at);
     }
 
     // --- standing ----------------------------------------------------------------------------------------------------
@@ -151,7 +151,7 @@ private:
         player.flags |= Character::other_foot;
         player.heading = player.old_heading;
         player.breath_slowness = 0.2f;
-        event_trigger_on_map81(rolled);
+        event_trigger_in_training(rolled);
     }
 
     /// He finishes the turn that his last step was to make.
@@ -195,7 +195,7 @@ private:
             player_choose_lock_on_target(at);
         }
         player.intents.clear(Character::keeps_target);
-        event_trigger_on_map81(took_aim);
+        event_trigger_in_training(took_aim);
     }
 
     void aim() const {

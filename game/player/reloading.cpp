@@ -55,7 +55,7 @@ void player_weapon_cycle(Ptr<Character> at) {
     case Weapon::quiet_gun: hold(player, Weapon::hand_gun); break;
     }
     if (player.state == PlayerState::stands) request_animation(player, player_stance_id(at));
-    event_trigger_on_map81(changed_weapon);
+    event_trigger_in_training(changed_weapon);
 }
 
 void put_empty_weapon_away(const Character& player) {
@@ -130,7 +130,7 @@ namespace {
 
 void end_reload(const Character& player) {
     player.intents.clear(Character::reloads);
-    event_trigger_on_map81(reloaded);
+    event_trigger_in_training(reloaded);
     aim_return_start(player, reloading_constants->aim_return);
     if (player.flags.has(Character::at_wall)) player.requested_upper_animation = player_stance_id(pointer_to(player));
     player.flags.clear(Character::ends_lean | Character::leans_out);

@@ -140,7 +140,7 @@ static void stand_at_wall(const Character& player) {
     const WallTurnConstants& constants = *wall_turn_constants;
     player.slide_turn = player.step->x = player.step->z = player.motion->x = player.motion->z = 0.0f;
     player.size->x = player.size->z = 28.0f;
-    event_trigger_on_map81(stood_at_wall);
+    event_trigger_in_training(stood_at_wall);
     const double turn = player.flags.has(Character::to_the_left)
                             ? -(crouches(player) ? constants.left_crouched : constants.left)
                             : +(crouches(player) ? constants.right_crouched : constants.right);

@@ -153,17 +153,17 @@ bool breakable_prop_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number) 
     slot->update = callback<breakable_prop_update>;
     return true;
 }
-bool breakable_prop_spawn_b(Ptr<PropPlacement> placement, s32 memory, s32 number) {
-    const Ptr<ObjectSlot> slot = spawn(placement, memory, number, breakable_prop_parts_init_b);
+bool large_machine_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number) {
+    const Ptr<ObjectSlot> slot = spawn(placement, memory, number, large_machine_parts_init);
     if (!slot) return false;
-    slot->update = callback<breakable_prop_update_b>;
+    slot->update = callback<large_machine_update>;
     return true;
 }
-bool breakable_prop_spawn_c(Ptr<PropPlacement> placement, s32 memory, s32 number) {
-    const Ptr<ObjectSlot> slot = spawn(placement, memory, number, breakable_prop_parts_setup_c);
+bool jar_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number) {
+    const Ptr<ObjectSlot> slot = spawn(placement, memory, number, jar_parts_init);
     if (!slot) return false;
     slot->record.as<BrokenThing>()->hit_points = s8(1);
-    slot->update = callback<breakable_prop_update_c>;
+    slot->update = callback<jar_update>;
     return true;
 }
 
@@ -175,7 +175,7 @@ void breakable_prop_parts_init(Ptr<BrokenThing> thing) {
         thing->piece_angles[i] = Point{0, numbers.headings[i], 0};
     }
 }
-void breakable_prop_parts_init_b(Ptr<BrokenThing> thing) {
+void large_machine_parts_init(Ptr<BrokenThing> thing) {
     const PieceNumbers& numbers = *piece_numbers();
     pieces_begin(*thing, large_machine_pieces);
     for (s32 i = 0; i < thing->count; ++i) {
@@ -184,7 +184,7 @@ void breakable_prop_parts_init_b(Ptr<BrokenThing> thing) {
         thing->piece_angles[i] = Point{0, numbers.large_angles[2 * i], numbers.large_angles[2 * i + 1]};
     }
 }
-void breakable_prop_parts_setup_c(Ptr<BrokenThing> thing) {
+void jar_parts_init(Ptr<BrokenThing> thing) {
     const PieceNumbers& numbers = *piece_numbers();
     pieces_begin(*thing, jar_pieces);
     for (s32 i = 0; i < thing->count; ++i) {
@@ -214,9 +214,9 @@ void stage_prop_place(Ptr<ObjectSlot> slot, Ptr<PropPlacement> placement, s32 me
 // --- each frame ------------------------------------------------------------------------------------------------------
 
 void breakable_prop_update(Ptr<ObjectSlot> slot) { update(slot, crates); }
-void breakable_prop_update_b(Ptr<ObjectSlot> slot) { update(slot, large_machines); }
+void large_machine_update(Ptr<ObjectSlot> slot) { update(slot, large_machines); }
 
-void breakable_prop_update_c(Ptr<ObjectSlot> slot) {
+void jar_update(Ptr<ObjectSlot> slot) {
     const Ptr<BrokenThing> pointer = slot->record.as<BrokenThing>();
     const BrokenThing& thing = *pointer;
     const Prop& prop = *thing.prop;
@@ -242,11 +242,11 @@ void breakable_prop_update_c(Ptr<ObjectSlot> slot) {
     if (prop.state != not_broken) ++thing.frames;
     damage_zone_prop_test(pointer.as<Breakable>());
     object_part_matrices_build(pointer.as<PartedThing>());
-    breakable_prop_hit_take_c(pointer);
+    jar_hit_take(pointer);
     slot->drawable = 1;
 }
 
-void breakable_prop_hit_take_c(Ptr<BrokenThing> thing) {
+void jar_hit_take(Ptr<BrokenThing> thing) {
     if (next_prop_message(thing->prop->key) == 0 || thing->prop->state != not_broken) return;
     thing->prop->state = was_hit;
     thing->hit_points = s8(0);
@@ -307,9 +307,8 @@ void breakable_prop_draw(Ptr<ObjectSlot> slot) {
 }
 
 extern const std::span<const RoutineEntry> breakable_routines{
-    routines<breakable_prop_spawn, breakable_prop_spawn_b, breakable_prop_spawn_c, stage_prop_place,
-             breakable_prop_parts_init, breakable_prop_parts_init_b, breakable_prop_parts_setup_c,
-             breakable_prop_update, breakable_prop_update_b, breakable_prop_update_c, breakable_prop_hit_take_c,
-             prop_contact_check, prop_support_fall, breakable_prop_draw>};
+    routines<breakable_prop_spawn, large_machine_spawn, jar_spawn, stage_prop_place, breakable_prop_parts_init,
+             large_machine_parts_init, jar_parts_init, breakable_prop_update, large_machine_update, jar_update,
+             jar_hit_take, prop_contact_check, prop_support_fall, breakable_prop_draw>};
 
 } // namespace game

@@ -9,17 +9,17 @@ namespace game {
 // Each of these is false when there was no room.
 bool breakable_prop_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number); // a crate or a machine
 GUEST_ROUTINE(0x800642E4, breakable_prop_spawn);
-bool breakable_prop_spawn_b(Ptr<PropPlacement> placement, s32 memory, s32 number); // a large machine
-GUEST_ROUTINE(0x80064210, breakable_prop_spawn_b);
-bool breakable_prop_spawn_c(Ptr<PropPlacement> placement, s32 memory, s32 number); // a jar
-GUEST_ROUTINE(0x80075DB0, breakable_prop_spawn_c);
+bool large_machine_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number);
+GUEST_ROUTINE(0x80064210, large_machine_spawn, breakable_prop_spawn_b);
+bool jar_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number);
+GUEST_ROUTINE(0x80075DB0, jar_spawn, breakable_prop_spawn_c);
 
 void breakable_prop_update(Ptr<ObjectSlot> thing);
 GUEST_ROUTINE(0x80064BD0, breakable_prop_update);
-void breakable_prop_update_b(Ptr<ObjectSlot> thing);
-GUEST_ROUTINE(0x800652C0, breakable_prop_update_b);
-void breakable_prop_update_c(Ptr<ObjectSlot> thing);
-GUEST_ROUTINE(0x80076404, breakable_prop_update_c);
+void large_machine_update(Ptr<ObjectSlot> thing);
+GUEST_ROUTINE(0x800652C0, large_machine_update, breakable_prop_update_b);
+void jar_update(Ptr<ObjectSlot> thing);
+GUEST_ROUTINE(0x80076404, jar_update, breakable_prop_update_c);
 void breakable_prop_draw(Ptr<ObjectSlot> thing); // all of them
 GUEST_ROUTINE(0x80065C98, breakable_prop_draw);
 
@@ -36,13 +36,13 @@ void stage_prop_place(Ptr<ObjectSlot> thing, Ptr<PropPlacement> placement, s32 m
 GUEST_ROUTINE(0x800643D8, stage_prop_place);
 void breakable_prop_parts_init(Ptr<BrokenThing> thing);
 GUEST_ROUTINE(0x80064864, breakable_prop_parts_init);
-void breakable_prop_parts_init_b(Ptr<BrokenThing> thing);
-GUEST_ROUTINE(0x80064974, breakable_prop_parts_init_b);
-void breakable_prop_parts_setup_c(Ptr<BrokenThing> thing);
-GUEST_ROUTINE(0x80076270, breakable_prop_parts_setup_c);
+void large_machine_parts_init(Ptr<BrokenThing> thing);
+GUEST_ROUTINE(0x80064974, large_machine_parts_init, breakable_prop_parts_init_b);
+void jar_parts_init(Ptr<BrokenThing> thing);
+GUEST_ROUTINE(0x80076270, jar_parts_init, breakable_prop_parts_setup_c);
 /// Breaks a jar that has been told anything.
-void breakable_prop_hit_take_c(Ptr<BrokenThing> thing);
-GUEST_ROUTINE(0x80076398, breakable_prop_hit_take_c);
+void jar_hit_take(Ptr<BrokenThing> thing);
+GUEST_ROUTINE(0x80076398, jar_hit_take, breakable_prop_hit_take_c);
 /// Damages it when a character is in it.
 void prop_contact_check(Ptr<BrokenThing> thing);
 GUEST_ROUTINE(0x80066014, prop_contact_check);

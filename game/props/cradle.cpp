@@ -103,8 +103,8 @@ void burn(const Machine& machine) {
     constexpr u16 channel = 4, blast_sound = 86;
     const s32 time = machine.timer;
     if (time == cradle_burns) {
-        fire_grid_b_clear();
-        spawn_fire_grid_b();
+        cradle_fire_grid_clear();
+        spawn_cradle_fire_grid();
     }
     for (u32 i = 0; i < std::size(flare_times); ++i)
         if (time == flare_times[i]) spawn_flare(u8(i + 1));

@@ -95,7 +95,7 @@ bool machine_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number) {
         cradle = pointer;
         cradle_setup(pointer);
         spawn_follow_marker();
-        spawn_follow_marker_b();
+        spawn_green_follow_marker();
         slot->update = callback<cradle_update>;
         slot->draw = callback<machine_lit_draw>;
         break;

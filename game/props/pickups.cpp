@@ -151,7 +151,7 @@ void take_in_match(const Prop& thing, const Character& player, s32 page) {
 
 } // namespace
 
-void prop_timer_trigger(Ptr<ObjectSlot> slot, s32 item, s32 page) {
+void prop_offer_item(Ptr<ObjectSlot> slot, s32 item, s32 page) {
     constexpr s16 absence = 900;
     const Prop& thing = *slot->record.as<Prop>();
     const bool alone = player_mode_bits.has(one_player);
@@ -162,10 +162,10 @@ void prop_timer_trigger(Ptr<ObjectSlot> slot, s32 item, s32 page) {
     const auto is_near = [&](u32 i) { return player_records[i] && player_records[i]->area == thing.area; };
     if (!is_near(0) && (alone || !is_near(1))) return;
     for (u32 i = 0; i < players; ++i)
-        if (player_records[i] && prop_exit_trigger(slot, player_records[i], item, page)) return;
+        if (player_records[i] && prop_offer_item_to(slot, player_records[i], item, page)) return;
 }
 
-bool prop_exit_trigger(Ptr<ObjectSlot> slot, Ptr<Character> player, s32 item, s32 page) {
+bool prop_offer_item_to(Ptr<ObjectSlot> slot, Ptr<Character> player, s32 item, s32 page) {
     const Ptr<Prop> pointer = slot->record.as<Prop>();
     const Prop& thing = *pointer;
     const bool alone = player_mode_bits.has(one_player);
@@ -205,7 +205,7 @@ bool prop_exit_trigger(Ptr<ObjectSlot> slot, Ptr<Character> player, s32 item, s3
 }
 
 extern const std::span<const RoutineEntry> pickup_routines{
-    routines<spawn_pickup_object, pickup_object_update, pickup_object_draw, pickup_interaction_step, prop_timer_trigger,
-             prop_exit_trigger>};
+    routines<spawn_pickup_object, pickup_object_update, pickup_object_draw, pickup_interaction_step, prop_offer_item,
+             prop_offer_item_to>};
 
 } // namespace game

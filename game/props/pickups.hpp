@@ -32,11 +32,11 @@ inline constexpr Ptr<DisplayCommand> dropped_item_model(0x020014C8);
 // --- what maps have --------------------------------------------------------------------------------------------------
 
 /// A frame of a thing that gives this item. In matches it comes back after half a minute.
-void prop_timer_trigger(Ptr<ObjectSlot> prop, s32 item, s32 page);
-GUEST_ROUTINE(0x800873A4, prop_timer_trigger);
+void prop_offer_item(Ptr<ObjectSlot> prop, s32 item, s32 page);
+GUEST_ROUTINE(0x800873A4, prop_offer_item, prop_timer_trigger);
 /// True when the player has it.
-bool prop_exit_trigger(Ptr<ObjectSlot> prop, Ptr<Character> player, s32 item, s32 page);
-GUEST_ROUTINE(0x80087570, prop_exit_trigger);
+bool prop_offer_item_to(Ptr<ObjectSlot> prop, Ptr<Character> player, s32 item, s32 page);
+GUEST_ROUTINE(0x80087570, prop_offer_item_to, prop_exit_trigger);
 
 // --- from where one can reach them -----------------------------------------------------------------------------------
 

@@ -130,7 +130,7 @@ bool spawn_plain(Ptr<PropPlacement> placement, s32 memory, s32 number) {
     }
     if (prop_memory(memory) & PropMemory::broken) {
         prop.presence = Body::gone;
-        stage_table_word_get(record, prop.wreck);
+        prop_model_set(record, prop.wreck);
         object_tracked_list_remove(slot);
         if (!prop.flags.has(PropPlacement::hears_messages)) prop.position->y += wreck_height;
     }
@@ -174,14 +174,14 @@ bool prop_spawn_special(Ptr<PropPlacement> placement, s32 memory, s32 number) {
     switch (placement->kind) {
     case PropKind::crate:
     case PropKind::machine: breakable_prop_spawn(placement, memory, number); return true;
-    case PropKind::large_machine: breakable_prop_spawn_b(placement, memory, number); return true;
+    case PropKind::large_machine: large_machine_spawn(placement, memory, number); return true;
     case PropKind::pane:
     case PropKind::pane + 1:
     case PropKind::pane + 2: shatter_prop_spawn(placement, memory, number); return true;
     case PropKind::loose_sheet: loose_sheet_spawn(placement, memory, number); return true;
     case PropKind::flying_machine: spawn_track_object(placement, memory, number); return true;
     case PropKind::jar:
-    case PropKind::jar + 1: breakable_prop_spawn_c(placement, memory, number); return true;
+    case PropKind::jar + 1: jar_spawn(placement, memory, number); return true;
     case PropKind::cradle:
     case PropKind::great_bird:
     case PropKind::platform:
@@ -228,7 +228,7 @@ void prop_record_init(Ptr<ObjectSlot> slot, Ptr<PropPlacement> placement, s32 me
     copy(prop->home, prop->position);
     *prop->scale = {1, 1, 1};
     object_bounds_update(slot);
-    stage_table_word_get(prop, placement->model);
+    prop_model_set(prop, placement->model);
 }
 
 void group_records_link_object(Ptr<ObjectSlot> slot, s16 number) {
@@ -247,7 +247,7 @@ Ptr<Prop> group_record_prop_state_get(s16 index, Ptr<s32> state) {
     return prop;
 }
 
-Ptr<DisplayCommand> stage_table_word_get(Ptr<Prop> prop, s32 model) {
+Ptr<DisplayCommand> prop_model_set(Ptr<Prop> prop, s32 model) {
     prop->model = prop_model(u32(model));
     return prop->model;
 }
@@ -299,7 +299,7 @@ bool prop_messages_take(Ptr<ObjectSlot> slot) {
     case PropMessage::wreck:
         prop_remember(prop.memory, broken);
         prop.presence = Body::gone;
-        stage_table_word_get(pointer, prop.wreck);
+        prop_model_set(pointer, prop.wreck);
         object_tracked_list_remove(slot);
         break;
     case PropMessage::destroy: prop.hit_points = 0; break;
@@ -390,7 +390,7 @@ void prop_damage_update(Ptr<ObjectSlot> slot) {
         prop.presence = Body::gone;
         prop.angles->x = prop.angles->z = 0;
         prop.position->y = prop.home->y.value();
-        stage_table_word_get(pointer, prop.wreck);
+        prop_model_set(pointer, prop.wreck);
         prop_remember(prop.memory, PropMemory::broken);
         object_tracked_list_remove(slot);
         prop.state = Prop::wrecked;
@@ -431,13 +431,13 @@ void prop_trigger_update(Ptr<ObjectSlot> slot) {
     }
     const u8 kind = prop->kind;
     switch (kind) {
-    case PropKind::carried_token: return match_item_update_2(slot);
-    case PropKind::coloured_token: return match_item_update_3(slot);
-    case PropKind::caught_token: return match_item_update_4(slot);
+    case PropKind::carried_token: return match_token_update(slot);
+    case PropKind::coloured_token: return match_colour_update(slot);
+    case PropKind::caught_token: return match_light_update(slot);
     }
     const s32 item = item_of(kind);
     if (item == 0) return;
-    prop_timer_trigger(slot, item, item - 1);
+    prop_offer_item(slot, item, item - 1);
     const bool is_weapon = kind == PropKind::hand_repeater || kind == PropKind::hand_scatter_gun;
     if (!is_weapon || alone || !slot->role) return;
     prop->heading += lying_weapon_turn;
@@ -530,7 +530,7 @@ void prop_draw(Ptr<ObjectSlot> slot) {
 
 extern const std::span<const RoutineEntry> prop_routines{
     routines<stage_props_spawn, prop_spawn_special, prop_record_init, group_records_link_object,
-             group_record_prop_state_get, stage_table_word_get, prop_find_by_number, prop_update, prop_messages_take,
+             group_record_prop_state_get, prop_model_set, prop_find_by_number, prop_update, prop_messages_take,
              prop_damage_update, prop_trigger_update, prop_orbit_update, prop_spark_update, prop_sound_play,
              prop_draw>};
 

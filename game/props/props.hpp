@@ -37,8 +37,8 @@ GUEST_ROUTINE(0x80086C70, group_records_link_object);
 Ptr<Prop> group_record_prop_state_get(s16 zone, Ptr<s32> state);
 GUEST_ROUTINE(0x80086CD8, group_record_prop_state_get);
 /// Gives a prop another model.
-Ptr<DisplayCommand> stage_table_word_get(Ptr<Prop> prop, s32 model);
-GUEST_ROUTINE(0x80087CD0, stage_table_word_get);
+Ptr<DisplayCommand> prop_model_set(Ptr<Prop> prop, s32 model);
+GUEST_ROUTINE(0x80087CD0, prop_model_set, stage_table_word_get);
 /// By its number in the map.
 Ptr<ObjectSlot> prop_find_by_number(s16 number);
 GUEST_ROUTINE(0x80088EE0, prop_find_by_number);

@@ -137,8 +137,8 @@ void sway(const Character& actor) {
     const Ptr<Character> at = pointer_to(actor);
     const float heading = actor.heading;
     actor.heading = heading - actor.scene_turn;
-    skeleton_anim_step_a(at);
-    skeleton_anim_step_b(at);
+    skeleton_anim_step_lower(at);
+    skeleton_anim_step_upper(at);
     character_pose_compute(at);
     skeleton_pose_prepare(at);
     actor.heading = heading;

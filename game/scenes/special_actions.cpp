@@ -151,9 +151,9 @@ void change_player(const Character& player, s32 action) {
             if (player_records[number]) player_records[number]->scene_id = u8(number + 1);
         return;
     case Action::player_takes_weapon_back: player.weapon = weapon_before_scene.value(); return;
-    case Action::area_flickers: return group_state_set1(player.area);
-    case Action::area_is_dark: return group_state_set0(player.area);
-    case Action::area_is_lit: return group_state_set3(player.area);
+    case Action::area_flickers: return group_state_set_flickering(player.area);
+    case Action::area_is_dark: return group_state_set_dark(player.area);
+    case Action::area_is_lit: return group_state_set_lit(player.area);
     case Action::player_has_his_size: *player.size = {45, 178, 45}; return;
     case Action::player_stands: return have_stand(player);
     case Action::player_is_taken_out: return take_out(player);

@@ -114,7 +114,7 @@ void spawn_things() {
     spawn_noise_event_keeper();
     damage_zone_table_clear();
     loose_sheets_clear();
-    spawn_fire_grid_a();
+    spawn_stage_fire_grid();
     spawn_scene_view();
     spawn_main_screen_object();
     spawn_flow_object();
@@ -171,7 +171,7 @@ void stage_setup() {
 
     next_demo_step = demo_steps;
     const bool can_be_played = stage_run_flags.has(stage_runs);
-    if (can_be_played) spawn_place();
+    if (can_be_played) spawn_place_choose();
     forget_screens();
     object_pool_init();
     keyed_list_reset();
@@ -208,7 +208,7 @@ void stage_setup() {
 
 // --- steps -----------------------------------------------------------------------------------------------------------
 
-void spawn_place() {
+void spawn_place_choose() {
     hooks.levels_on_spawn();
     if (map_change_pending) place_at_entrance();
     else place_at_starts();
@@ -247,6 +247,6 @@ void stage_record_bounds(Ptr<Zone> zone) {
 }
 
 extern const std::span<const RoutineEntry> stage_setup_routines{
-    routines<stage_setup, spawn_place, map_in_reset_list, stage_records_prepare, stage_record_bounds>};
+    routines<stage_setup, spawn_place_choose, map_in_reset_list, stage_records_prepare, stage_record_bounds>};
 
 } // namespace game

@@ -10,8 +10,8 @@ GUEST_ROUTINE(0x8004BD7C, stage_setup);
 
 /// Chooses where the players begin: at the entrance by which they came from another map, else at a checkpoint or where
 /// the map begins. Has the map remember what happened there, or forget it.
-void spawn_place();
-GUEST_ROUTINE(0x8004C108, spawn_place);
+void spawn_place_choose();
+GUEST_ROUTINE(0x8004C108, spawn_place_choose, spawn_place);
 /// Whether the map forgets it whenever it is entered where it begins.
 bool map_in_reset_list();
 GUEST_ROUTINE(0x8004DB30, map_in_reset_list);

@@ -97,8 +97,8 @@ void glyph_draw_16(Ptr<TextRecord> record, s32 x, s32 y, u8 character) {
     draw_digit(record, x, y, large_digits_font, 16, character, replace);
 }
 
-s32 glyph_draw_prop(Ptr<TextRecord> record, s32 x, s32 y, u8 character, u8 next, s32 level) {
-    const s32 glyph = prop_glyph_index(character);
+s32 glyph_draw_proportional(Ptr<TextRecord> record, s32 x, s32 y, u8 character, u8 next, s32 level) {
+    const s32 glyph = proportional_glyph_index(character);
     if (glyph < 0) return 0;
     s32 column = 0;
     for (s32 i = 0; i < glyph; ++i) column += proportional_font_measures[u32(i)].width;
@@ -110,7 +110,7 @@ s32 glyph_draw_prop(Ptr<TextRecord> record, s32 x, s32 y, u8 character, u8 next,
              if (texel == 0) return old;
              return u8(std::max<s32>(old, std::max(texel * level / brightest, darkest)));
          });
-    return prop_glyph_width(glyph, next);
+    return proportional_glyph_width(glyph, next);
 }
 
 void glyph_draw_kanji(Ptr<TextRecord> record, s32 x, s32 y, s32 glyph, u8 colour) {
@@ -130,9 +130,9 @@ u16 sjis_glyph_index(Ptr<u8> character) {
     return no_glyph;
 }
 
-s32 prop_glyph_index(u8 character) { return glyph_index(character, proportional_font_signs); }
+s32 proportional_glyph_index(u8 character) { return glyph_index(character, proportional_font_signs); }
 
-s32 prop_glyph_width(s32 glyph, u8 next) {
+s32 proportional_glyph_width(s32 glyph, u8 next) {
     if (glyph < 0) return 0;
     const GlyphMeasures& measures = proportional_font_measures[u32(glyph)];
     const bool leans = next == 'T' || next == 'V' || next == 'W' || next == 'Y';
@@ -140,12 +140,12 @@ s32 prop_glyph_width(s32 glyph, u8 next) {
 }
 
 s32 char_width(u8 character, u8 next) {
-    return character == ' ' ? 4 : prop_glyph_width(prop_glyph_index(character), next);
+    return character == ' ' ? 4 : proportional_glyph_width(proportional_glyph_index(character), next);
 }
 
 extern const std::span<const RoutineEntry> font_routines{
     routines<glyph_draw_8x8, glyph_draw_8x8_alt, glyph_draw_name_char, glyph_draw_digit6, glyph_draw_digit10,
-             glyph_draw_digit11, glyph_draw_16, glyph_draw_prop, glyph_draw_kanji, sjis_glyph_index, prop_glyph_index,
-             prop_glyph_width, char_width>};
+             glyph_draw_digit11, glyph_draw_16, glyph_draw_proportional, glyph_draw_kanji, sjis_glyph_index,
+             proportional_glyph_index, proportional_glyph_width, char_width>};
 
 } // namespace game

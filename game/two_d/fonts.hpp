@@ -27,8 +27,8 @@ void glyph_draw_16(Ptr<TextRecord> record, s32 x, s32 y, u8 character);
 GUEST_ROUTINE(0x8007C580, glyph_draw_16);
 
 /// Returns how far the next glyph stands from this one. 15 is the brightest level.
-s32 glyph_draw_prop(Ptr<TextRecord> record, s32 x, s32 y, u8 character, u8 next, s32 level);
-GUEST_ROUTINE(0x8007C2F8, glyph_draw_prop);
+s32 glyph_draw_proportional(Ptr<TextRecord> record, s32 x, s32 y, u8 character, u8 next, s32 level);
+GUEST_ROUTINE(0x8007C2F8, glyph_draw_proportional, glyph_draw_prop);
 
 void glyph_draw_kanji(Ptr<TextRecord> record, s32 x, s32 y, s32 glyph, u8 colour);
 GUEST_ROUTINE(0x8007BAD8, glyph_draw_kanji);
@@ -39,10 +39,10 @@ GUEST_ROUTINE(0x8007C6D0, sjis_glyph_index);
 // --- the proportional font's measures --------------------------------------------------------------------------------
 
 /// -1 when the font hasn't the character.
-s32 prop_glyph_index(u8 character);
-GUEST_ROUTINE(0x8007C0E0, prop_glyph_index);
-s32 prop_glyph_width(s32 glyph, u8 next);
-GUEST_ROUTINE(0x8007C170, prop_glyph_width);
+s32 proportional_glyph_index(u8 character);
+GUEST_ROUTINE(0x8007C0E0, proportional_glyph_index, prop_glyph_index);
+s32 proportional_glyph_width(s32 glyph, u8 next);
+GUEST_ROUTINE(0x8007C170, proportional_glyph_width, prop_glyph_width);
 s32 char_width(u8 character, u8 next);
 GUEST_ROUTINE(0x8007C1F4, char_width);
 

@@ -43,12 +43,12 @@ void rect_draw_wh(Ptr<Ptr<DisplayCommand>> list, s32 x, s32 y, s32 width, s16 he
     sprite_draw_at(list, rect_sprite, x, y);
 }
 
-void panel_draw_stretched_a(s32 x, s32 y, s32 width, s32 height, u8 red, u8 green, u8 blue, u8 alpha) {
+void panel_draw_column(s32 x, s32 y, s32 width, s32 height, u8 red, u8 green, u8 blue, u8 alpha) {
     sprite_set_rgba(panel_sprite_a, red, green, blue, alpha);
     sprite_set_scale(panel_sprite_a, float(width) / panel_sprite_a->width, float(height));
     sprite_draw_at(main_gfx_pointer, panel_sprite_a, x, y);
 }
-void panel_draw_stretched_b(s32 x, s32 y, s32 width, s32 height, u8 red, u8 green, u8 blue, u8 alpha) {
+void panel_draw_band(s32 x, s32 y, s32 width, s32 height, u8 red, u8 green, u8 blue, u8 alpha) {
     sprite_set_rgba(panel_sprite_b, red, green, blue, alpha);
     sprite_set_scale(panel_sprite_b, float(width) / panel_sprite_b->width, float(height) / panel_sprite_b->height);
     sprite_draw_at(main_gfx_pointer, panel_sprite_b, x, y);
@@ -56,6 +56,6 @@ void panel_draw_stretched_b(s32 x, s32 y, s32 width, s32 height, u8 red, u8 gree
 
 extern const std::span<const RoutineEntry> rectangle_routines{
     routines<rect_set_color, rect_batch_color, rect_batch_begin, rect_batch_end, rect_draw, rect_draw_wh,
-             panel_draw_stretched_a, panel_draw_stretched_b>};
+             panel_draw_column, panel_draw_band>};
 
 } // namespace game

@@ -27,10 +27,10 @@ void rect_batch_color(Ptr<Ptr<DisplayCommand>> list, u8 red, u8 green, u8 blue, 
 GUEST_ROUTINE(0x8007CB1C, rect_batch_color);
 
 /// A panel that is one texel high, in the frame's own list.
-void panel_draw_stretched_a(s32 x, s32 y, s32 width, s32 height, u8 red, u8 green, u8 blue, u8 alpha);
-GUEST_ROUTINE(0x8007CE34, panel_draw_stretched_a);
-void panel_draw_stretched_b(s32 x, s32 y, s32 width, s32 height, u8 red, u8 green, u8 blue, u8 alpha);
-GUEST_ROUTINE(0x8007CF00, panel_draw_stretched_b);
+void panel_draw_column(s32 x, s32 y, s32 width, s32 height, u8 red, u8 green, u8 blue, u8 alpha);
+GUEST_ROUTINE(0x8007CE34, panel_draw_column, panel_draw_stretched_a);
+void panel_draw_band(s32 x, s32 y, s32 width, s32 height, u8 red, u8 green, u8 blue, u8 alpha);
+GUEST_ROUTINE(0x8007CF00, panel_draw_band, panel_draw_stretched_b);
 
 union Colour {
     u8 bytes[4];

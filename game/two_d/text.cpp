@@ -57,7 +57,7 @@ s32 draw_character(Ptr<TextRecord> record, s32 x, s32 y, Ptr<char> text, s32 kin
         glyph_draw_digit11(record, x, y, character);
         return 11;
     }
-    return kind & TextRecord::proportional ? glyph_draw_prop(record, x, y, character, u8(text[1]), colour) : 0;
+    return kind & TextRecord::proportional ? glyph_draw_proportional(record, x, y, character, u8(text[1]), colour) : 0;
 }
 
 s32 draw_wide(Ptr<TextRecord> record, s32 x, s32 y, Ptr<char> text, s32 advance, u8 colour) {

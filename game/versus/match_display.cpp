@@ -128,9 +128,9 @@ void match_view_hud_draw(s32 view) {
     next(DisplayElement::rounds);
     hud_draw_ammo(view);
     next(DisplayElement::first_mark);
-    hud_draw_table_a(view);
-    hud_draw_table_b(view);
-    hud_draw_table_c(view);
+    hud_draw_look_marks(view);
+    hud_draw_lock_marks(view);
+    hud_draw_fire_marks(view);
 
     next(DisplayElement::life);
     const s32 column = view % 2, row = view / 2;

@@ -93,7 +93,7 @@ void match_item_place(Ptr<Prop> item) {
 
 // --- the token -------------------------------------------------------------------------------------------------------
 
-bool match_item_pickup_2(Ptr<ObjectSlot> slot, Ptr<Character> player) {
+bool match_token_pickup(Ptr<ObjectSlot> slot, Ptr<Character> player) {
     const TokenConstants& constants = *token_constants;
     if (!in_reach(token_of(slot), *player->position, player->position->y, constants.token_reach,
                   constants.token_reach_up))
@@ -104,10 +104,10 @@ bool match_item_pickup_2(Ptr<ObjectSlot> slot, Ptr<Character> player) {
     return true;
 }
 
-void match_item_update_2(Ptr<ObjectSlot> slot) {
+void match_token_update(Ptr<ObjectSlot> slot) {
     const Prop& token = token_of(slot);
     token.hit_points = s16(1);
-    if (token.state == waits && !offer(slot, match_item_pickup_2)) {
+    if (token.state == waits && !offer(slot, match_token_pickup)) {
         token.heading += token_constants->token_turn;
         ++token.frames;
     }
@@ -116,7 +116,7 @@ void match_item_update_2(Ptr<ObjectSlot> slot) {
 
 // --- colours ---------------------------------------------------------------------------------------------------------
 
-bool match_item_free_slot() {
+bool match_colours_past_half() {
     constexpr s32 half = 3;
     return colours_of(0) > half || colours_of(1) > half;
 }
@@ -141,16 +141,16 @@ static void choose_next(const Prop& token) {
     const u16 habit = token.options & 15;
     token.pickup = s32(random_u32() % colours);
     if (habit == often_changes) {
-        const u32 limit = match_item_free_slot() ? 3 : 8;
+        const u32 limit = match_colours_past_half() ? 3 : 8;
         token.tint = random_u32() % 10 >= limit ? changes : stays;
     } else {
         token.tint = habit == always_changes ? changes : stays;
     }
     constexpr s32 other_model = 24;
-    stage_table_word_get(pointer_to(token), other_model);
+    prop_model_set(pointer_to(token), other_model);
 }
 
-bool match_item_pickup_3(Ptr<ObjectSlot> slot, Ptr<Character> player) {
+bool match_colour_pickup(Ptr<ObjectSlot> slot, Ptr<Character> player) {
     const Prop& token = token_of(slot);
     if (token.hit_points <= 0) {
         take_shot(token);
@@ -165,7 +165,7 @@ bool match_item_pickup_3(Ptr<ObjectSlot> slot, Ptr<Character> player) {
     return true;
 }
 
-void match_item_update_3(Ptr<ObjectSlot> slot) {
+void match_colour_update(Ptr<ObjectSlot> slot) {
     const Prop& token = token_of(slot);
     if (token.state == is_taken) {
         constexpr float absence = 150; // for each point of its size
@@ -179,7 +179,7 @@ void match_item_update_3(Ptr<ObjectSlot> slot) {
     }
     if (token.state == waits) {
         if (token.tint == changes && token.frames % 3 == 0) token.pickup = next_colour(token.pickup);
-        if (!offer(slot, match_item_pickup_3)) {
+        if (!offer(slot, match_colour_pickup)) {
             if (token.tint != stopped_by_shot) token.heading += token_constants->colour_turn;
             ++token.frames;
             fade_in(token);
@@ -190,7 +190,7 @@ void match_item_update_3(Ptr<ObjectSlot> slot) {
 
 // --- lights ----------------------------------------------------------------------------------------------------------
 
-bool match_item_pickup_4(Ptr<ObjectSlot> slot, Ptr<Character> player) {
+bool match_light_pickup(Ptr<ObjectSlot> slot, Ptr<Character> player) {
     const TokenConstants& constants = *token_constants;
     const Prop& light = token_of(slot);
     if (!in_reach(light, *player->position, player->position->y, constants.token_reach, constants.token_reach_up))
@@ -202,7 +202,7 @@ bool match_item_pickup_4(Ptr<ObjectSlot> slot, Ptr<Character> player) {
     return true;
 }
 
-void match_item_motion_4(Ptr<ObjectSlot> slot) {
+void match_light_motion(Ptr<ObjectSlot> slot) {
     const TokenConstants& constants = *token_constants;
     const Prop& light = token_of(slot);
     const Vector &at = *light.position, &home = *light.home;
@@ -235,7 +235,7 @@ void match_item_motion_4(Ptr<ObjectSlot> slot) {
     }
 }
 
-void match_item_update_4(Ptr<ObjectSlot> slot) {
+void match_light_update(Ptr<ObjectSlot> slot) {
     const Prop& light = token_of(slot);
     const s32 player = light.tint;
     light.hit_points = s16(light.first_heading); // it doesn't get darker by shots
@@ -246,12 +246,12 @@ void match_item_update_4(Ptr<ObjectSlot> slot) {
     if (light.state != shines) return;
     arrow_targets[u32(player)] = slot;
     fade_in(light);
-    if (!match_item_pickup_4(slot, player_records[u32(player)])) match_item_motion_4(slot);
+    if (!match_light_pickup(slot, player_records[u32(player)])) match_light_motion(slot);
     place_model(slot);
 }
 
 extern const std::span<const RoutineEntry> token_routines{
-    routines<match_item_not_in_play, match_item_place, match_item_update_2, match_item_update_3, match_item_update_4,
-             match_item_pickup_2, match_item_pickup_3, match_item_pickup_4, match_item_free_slot, match_item_motion_4>};
+    routines<match_item_not_in_play, match_item_place, match_token_update, match_colour_update, match_light_update,
+             match_token_pickup, match_colour_pickup, match_light_pickup, match_colours_past_half, match_light_motion>};
 
 } // namespace game

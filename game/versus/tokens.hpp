@@ -22,26 +22,26 @@ GUEST_ROUTINE(0x800B7234, match_item_place);
 // --- once a frame: the token, a colour, a light
 // ------------------------------------------------------------------------
 
-void match_item_update_2(Ptr<ObjectSlot> token);
-GUEST_ROUTINE(0x800B74AC, match_item_update_2);
-void match_item_update_3(Ptr<ObjectSlot> colour);
-GUEST_ROUTINE(0x800B78A4, match_item_update_3);
-void match_item_update_4(Ptr<ObjectSlot> light);
-GUEST_ROUTINE(0x800B80B4, match_item_update_4);
+void match_token_update(Ptr<ObjectSlot> token);
+GUEST_ROUTINE(0x800B74AC, match_token_update, match_item_update_2);
+void match_colour_update(Ptr<ObjectSlot> colour);
+GUEST_ROUTINE(0x800B78A4, match_colour_update, match_item_update_3);
+void match_light_update(Ptr<ObjectSlot> light);
+GUEST_ROUTINE(0x800B80B4, match_light_update, match_item_update_4);
 
 /// Whether the player takes it.
-bool match_item_pickup_2(Ptr<ObjectSlot> token, Ptr<Character> player);
-GUEST_ROUTINE(0x800B75BC, match_item_pickup_2);
+bool match_token_pickup(Ptr<ObjectSlot> token, Ptr<Character> player);
+GUEST_ROUTINE(0x800B75BC, match_token_pickup, match_item_pickup_2);
 /// True also when a shot has changed it.
-bool match_item_pickup_3(Ptr<ObjectSlot> colour, Ptr<Character> player);
-GUEST_ROUTINE(0x800B7A7C, match_item_pickup_3);
-bool match_item_pickup_4(Ptr<ObjectSlot> light, Ptr<Character> player);
-GUEST_ROUTINE(0x800B81B8, match_item_pickup_4);
+bool match_colour_pickup(Ptr<ObjectSlot> colour, Ptr<Character> player);
+GUEST_ROUTINE(0x800B7A7C, match_colour_pickup, match_item_pickup_3);
+bool match_light_pickup(Ptr<ObjectSlot> light, Ptr<Character> player);
+GUEST_ROUTINE(0x800B81B8, match_light_pickup, match_item_pickup_4);
 
-bool match_item_free_slot(); // whether somebody has more than three colours
-GUEST_ROUTINE(0x800B7EA4, match_item_free_slot);
-void match_item_motion_4(Ptr<ObjectSlot> light);
-GUEST_ROUTINE(0x800B8294, match_item_motion_4);
+bool match_colours_past_half(); // whether somebody has more than three colours
+GUEST_ROUTINE(0x800B7EA4, match_colours_past_half, match_item_free_slot);
+void match_light_motion(Ptr<ObjectSlot> light);
+GUEST_ROUTINE(0x800B8294, match_light_motion, match_item_motion_4);
 
 inline constexpr GlobalArray<0x80158738, Ptr<ObjectSlot>, 4> arrow_targets; // the players' lights
 

@@ -93,7 +93,7 @@ void charge_update(Ptr<ObjectSlot> slot) {
         damage_zone_thing_test(charge.as<Missile>());
         const bool by_player = charge->thrower_role != enemy_role;
         if (is_set_off(slot, *charge)) {
-            if (by_player) event_trigger_on_map81(set_off_charge);
+            if (by_player) event_trigger_in_training(set_off_charge);
             charge_detonate(slot);
         } else if (by_player) {
             const bool left =

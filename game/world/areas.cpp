@@ -84,9 +84,9 @@ void group_state_timer_step(s16 area) {
     }
 }
 
-void group_state_set1(s16 area) { area_states[u32(area)] = s16(area_flickers_dark); }
-void group_state_set3(s16 area) { area_states[u32(area)] = s16(area_lit); }
-void group_state_set0(s16 area) { area_states[u32(area)] = s16(area_dark); }
+void group_state_set_flickering(s16 area) { area_states[u32(area)] = s16(area_flickers_dark); }
+void group_state_set_lit(s16 area) { area_states[u32(area)] = s16(area_lit); }
+void group_state_set_dark(s16 area) { area_states[u32(area)] = s16(area_dark); }
 
 void group_states_reset() {
     game_flag_set(areas_lit_flag, true);
@@ -110,7 +110,8 @@ bool player_area_range_test() {
 }
 
 extern const std::span<const RoutineEntry> area_routines{
-    routines<area_flags_update, scene_zone_set, second_scene_zone_set, group_state_timer_step, group_state_set1,
-             group_state_set3, group_state_set0, group_states_reset, stage_area_style, player_area_range_test>};
+    routines<area_flags_update, scene_zone_set, second_scene_zone_set, group_state_timer_step,
+             group_state_set_flickering, group_state_set_lit, group_state_set_dark, group_states_reset,
+             stage_area_style, player_area_range_test>};
 
 } // namespace game

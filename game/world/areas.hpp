@@ -91,12 +91,12 @@ inline constexpr u8 areas_lit_flag = 98; // of the game: areas that are lit late
 void group_state_timer_step(s16 area);
 GUEST_ROUTINE(0x8003F4A8, group_state_timer_step);
 
-void group_state_set1(s16 area); // it begins to flicker
-GUEST_ROUTINE(0x8003F614, group_state_set1);
-void group_state_set3(s16 area); // lit
-GUEST_ROUTINE(0x8003F684, group_state_set3);
-void group_state_set0(s16 area); // dark
-GUEST_ROUTINE(0x8003F69C, group_state_set0);
+void group_state_set_flickering(s16 area);
+GUEST_ROUTINE(0x8003F614, group_state_set_flickering, group_state_set1);
+void group_state_set_lit(s16 area);
+GUEST_ROUTINE(0x8003F684, group_state_set_lit, group_state_set3);
+void group_state_set_dark(s16 area);
+GUEST_ROUTINE(0x8003F69C, group_state_set_dark, group_state_set0);
 /// Lights all areas, and from now on those that are lit later at once.
 void group_states_reset();
 GUEST_ROUTINE(0x8003F62C, group_states_reset);

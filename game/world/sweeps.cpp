@@ -140,8 +140,8 @@ bool sweep_test_group_records(Ptr<Vector> from, Ptr<Vector> to, Ptr<Vector> cros
             const Zone& zone = stage_zones[u32(index)];
             if (!zone.flags.has(Zone::slope)) continue;
             const auto fall_through = [&](float left, Ptr<Vector> place) -> u8 {
-                const float above = start.y - group_record_apply_offset(from, index);
-                const float below = end.y - group_record_apply_offset(to, index);
+                const float above = start.y - group_record_ground_height(from, index);
+                const float below = end.y - group_record_ground_height(to, index);
                 if (!(above >= 0 && below < 0)) return no_face;
                 const float share = above / (above - below);
                 *place = {start.x + share * (end.x - start.x), start.y + share * (end.y - start.y),

@@ -46,7 +46,7 @@ bool group_records_collect(Ptr<Vector> place, s16 area, Ptr<s16> zone, bool heig
     return true;
 }
 
-float group_record_apply_offset(Ptr<Vector> place, s16 index) {
+float group_record_ground_height(Ptr<Vector> place, s16 index) {
     const Zone& zone = stage_zones[u32(index)];
     if (!zone.flags.has(Zone::slope)) return 0;
     const bool along_x = zone.floor.has(Zone::slopes_along_x), along_z = zone.floor.has(Zone::slopes_along_z);
@@ -57,10 +57,10 @@ float group_record_apply_offset(Ptr<Vector> place, s16 index) {
 
 float zone_floor(s16 index, Ptr<Vector> place) {
     const Zone& zone = stage_zones[u32(index)];
-    return zone.flags.has(Zone::slope) ? group_record_apply_offset(place, index) : float(zone.height);
+    return zone.flags.has(Zone::slope) ? group_record_ground_height(place, index) : float(zone.height);
 }
 
 extern const std::span<const RoutineEntry> zone_routines{
-    routines<group_record_in_box, group_records_collect, group_record_apply_offset>};
+    routines<group_record_in_box, group_records_collect, group_record_ground_height>};
 
 } // namespace game

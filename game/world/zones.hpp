@@ -79,8 +79,8 @@ bool group_records_collect(Ptr<Vector> place, s16 area, Ptr<s16> zone, bool heig
 GUEST_ROUTINE(0x8004127C, group_records_collect);
 
 /// How high the ground of a sloped zone is at a place; 0 for other zones.
-float group_record_apply_offset(Ptr<Vector> place, s16 zone);
-GUEST_ROUTINE(0x80044DDC, group_record_apply_offset);
+float group_record_ground_height(Ptr<Vector> place, s16 zone);
+GUEST_ROUTINE(0x80044DDC, group_record_ground_height, group_record_apply_offset);
 /// The same for every zone.
 float zone_floor(s16 zone, Ptr<Vector> place);
 

@@ -134,7 +134,7 @@ TEST_F(Areas, LightFlickersBeforeItStays) {
     EXPECT_EQ(area_states[0], area_lit);
     EXPECT_EQ(area_states[1], area_dark);
 
-    group_state_set1(1);
+    group_state_set_flickering(1);
     std::string states;
     for (int i = 0; i < 27; ++i) {
         group_state_timer_step(1);
@@ -142,7 +142,7 @@ TEST_F(Areas, LightFlickersBeforeItStays) {
     }
     EXPECT_EQ(states, "111121111211111111111111133");
 
-    group_state_set0(1);
+    group_state_set_dark(1);
     group_states_reset();
     EXPECT_EQ(area_states[1], area_lit);
     spawn_area_draw_object(slot);

@@ -280,7 +280,7 @@ TEST_F(Effects, FireRisesFromItsEmbersAndStaysWithinItsImage) {
     constexpr u32 size = fire_rows * fire_columns;
     const Ptr<u8> behind = Ptr<u8>(fire_grid_a.address + size);
     const u8 neighbour = *behind;
-    ASSERT_TRUE(spawn_fire_grid_a());
+    ASSERT_TRUE(spawn_stage_fire_grid());
     const auto heat = [](u32 first_row, u32 last_row) {
         u32 sum = 0;
         for (u32 i = first_row * fire_columns; i < (last_row + 1) * fire_columns; ++i) sum += fire_grid_a[i] & 15;
@@ -499,7 +499,7 @@ TEST_F(Effects, LookAsTheyDid) {
          {10, 60, 120, 200, 500, 1000, 1080, 1150},
          [&] {
              armed(player_role, {5000, 0, 4000});
-             spawn_fire_grid_a();
+             spawn_stage_fire_grid();
              spawn_area_glow(at({5000, 0, 4800}), 1, 1, 0, 0);
          }},
         {"a machine's smoke",
@@ -532,7 +532,7 @@ TEST_F(Effects, LookAsTheyDid) {
              event_target.set(0, {5000, 120, 4800});
              record(armed(player_role, {5000, 0, 4000})).area = 3;
              spawn_follow_marker();
-             spawn_follow_marker_b();
+             spawn_green_follow_marker();
          }},
         {"the cradle burns",
          1400,
@@ -540,7 +540,7 @@ TEST_F(Effects, LookAsTheyDid) {
          {2, 5, 10, 15, 20, 30, 40, 60},
          [&] {
              burn_cradle(cradle_is_burning);
-             spawn_fire_grid_b();
+             spawn_cradle_fire_grid();
              for (u8 variant = 1; variant < 12; ++variant) spawn_flare(variant);
          }},
         {"a ring", 260, 20, {1, 5, 10, 15, 20, 25, 30, 34}, [&] { spawn_ring_effect(5000, 20, 4800); }},

@@ -48,15 +48,15 @@ struct Enemies : testing::Test {
 
 TEST_F(Enemies, ComeByClassAndOnlyOnce) {
     play.begin(yard);
-    EXPECT_EQ(count_characters_in_state2(), 0);
+    EXPECT_EQ(count_enemies_in_play(), 0);
     keyed_list_add(called_enemies, 0, 1, 0);
     play.step(2);
-    EXPECT_EQ(count_characters_in_state2(), 1);
+    EXPECT_EQ(count_enemies_in_play(), 1);
     spawn_map_entry_characters(1, of_class);
-    EXPECT_EQ(count_characters_in_state2(), 1) << "he is there already";
+    EXPECT_EQ(count_enemies_in_play(), 1) << "he is there already";
     map_entries_disable(whole_class, 2);
     spawn_map_entry_characters(2, of_class);
-    EXPECT_EQ(count_characters_in_state2(), 1) << "his class was kept out";
+    EXPECT_EQ(count_enemies_in_play(), 1) << "his class was kept out";
 
     const Character& watchman = play.first();
     watchman.health = s8(0);
@@ -72,7 +72,7 @@ TEST_F(Enemies, RoomForSevenAndNoMore) {
     play.bring(1);
     while (spawn_ai_character(0)) {
     }
-    EXPECT_EQ(count_characters_in_state2(), 7);
+    EXPECT_EQ(count_enemies_in_play(), 7);
     play.step(60);
 
     area_light_changes = 1;
@@ -129,7 +129,7 @@ TEST_F(Enemies, HaveRoundsForEachWeaponThatFires) {
     const Character& watchman = play.bring(1);
     for (u8 weapon = 0; weapon < 8; ++weapon) {
         watchman.weapon = weapon;
-        character_set_class_value(pointer_to(watchman));
+        character_fill_weapon(pointer_to(watchman));
         EXPECT_EQ(watchman.hand_gun_rounds > 0, weapon <= 5) << int(weapon);
     }
 }
@@ -291,7 +291,7 @@ const StateCase state_cases[]{
     // the player has nobody in the way.
     {.name = "ends a turn",
      .state = EnemyState::ends_turn,
-     .script = [](const Character& enemy) { ai_choose_state_33(pointer_to(enemy)); }},
+     .script = [](const Character& enemy) { ai_end_turn(pointer_to(enemy)); }},
     {.name = "is hindered",
      .state = EnemyState::is_hindered,
      .script = [](const Character& enemy) { enter(enemy, EnemyState::is_hindered); }},

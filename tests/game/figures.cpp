@@ -268,7 +268,7 @@ TEST_F(Figures, GoAnywhere) {
             ASSERT_GE(under, 0) << plan.name;
             const Zone& zone = stage_zones[u32(under)];
             const float ground =
-                zone.flags.has(Zone::slope) ? group_record_apply_offset(figure.position, under) : float(zone.height);
+                zone.flags.has(Zone::slope) ? group_record_ground_height(figure.position, under) : float(zone.height);
             ASSERT_NEAR(figure.position->y, ground, 60) << plan.name << ", " << plan.floors[size_t(under)].name;
             for (s32 bone = 0; bone < 16; ++bone)
                 ASSERT_LT(distance_between(figure.joints[bone], *figure.position), 260)

@@ -147,8 +147,8 @@ TEST_F(HandWeapons, SlidesAndMagazinesMove) {
 
 TEST_F(HandWeapons, ComeAndGoWithTheirOwner) {
     const auto player = player_with(Weapon::scatter_gun);
-    EXPECT_EQ(all<weapon_attachment_update_a>().size(), 1u);
-    EXPECT_EQ(all<weapon_attachment_update_b>().size(), 1u);
+    EXPECT_EQ(all<weapon_sights_update>().size(), 1u);
+    EXPECT_EQ(all<weapon_lamp_update>().size(), 1u);
     const auto slot = all<weapon_effect_update>()[0];
     record(player).weapon = u8(Weapon::none);
     slot->drawable = 0;
@@ -160,10 +160,10 @@ TEST_F(HandWeapons, ComeAndGoWithTheirOwner) {
     EXPECT_EQ(main_gfx_pointer, before);
 
     record(player).flags |= Character::leaves;
-    step<weapon_attachment_update_a>();
-    step<weapon_attachment_update_b>();
+    step<weapon_sights_update>();
+    step<weapon_lamp_update>();
     step<weapon_effect_update>();
-    EXPECT_FALSE(step<weapon_effect_update>() || step<weapon_attachment_update_a>());
+    EXPECT_FALSE(step<weapon_effect_update>() || step<weapon_sights_update>());
 }
 
 TEST_F(HandWeapons, WhatTheyDropComesToRest) {
@@ -272,9 +272,8 @@ struct HandWeaponPictures : testing::Test {
 
     /// Leaves out the yard, which changes.
     static void show_only_her() {
-        const Callback<void(Ptr<ObjectSlot>)> shown[]{
-            callback<weapon_effect_update>, callback<weapon_attachment_update_a>, callback<weapon_attachment_update_b>,
-            callback<muzzle_flash_update>};
+        const Callback<void(Ptr<ObjectSlot>)> shown[]{callback<weapon_effect_update>, callback<weapon_sights_update>,
+                                                      callback<weapon_lamp_update>, callback<muzzle_flash_update>};
         for (auto slot = draw_head.value(); slot; slot = slot->draws->next)
             if (slot != her().slot && std::ranges::find(shown, slot->update.value()) == std::end(shown))
                 slot->drawable = 0;
@@ -289,8 +288,8 @@ struct HandWeaponPictures : testing::Test {
     }
     static void update_weapons() {
         ShootingRange::step<weapon_effect_update>();
-        ShootingRange::step<weapon_attachment_update_a>();
-        ShootingRange::step<weapon_attachment_update_b>();
+        ShootingRange::step<weapon_sights_update>();
+        ShootingRange::step<weapon_lamp_update>();
     }
     /// From a place beside her hand: how far ahead, to her right, and up.
     Picture look(float ahead, float right, float up, float target_ahead = 15) {

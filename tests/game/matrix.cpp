@@ -94,7 +94,7 @@ TEST_F(Matrices, ProductsPlaceOneMatrixInsideAnother) {
 
     set(current_matrix, counting);
     matrix_scale(2, 0.5f, -1);
-    second_matrix_compose(2, 0.5f, -1);
+    second_matrix_scale(2, 0.5f, -1);
     const Elements scaled{2, 4, 6, 2, 2.5f, 3, -7, -8, -9, 10, 11, 12};
     EXPECT_EQ(get(current_matrix), scaled);
     EXPECT_EQ(get(second_matrix), scaled);

@@ -70,8 +70,8 @@ protected:
 
     static void pose(const Character& character) {
         const Ptr<Character> at = pointer_to(character);
-        skeleton_anim_step_a(at);
-        skeleton_anim_step_b(at);
+        skeleton_anim_step_lower(at);
+        skeleton_anim_step_upper(at);
         character_pose_compute(at);
         skeleton_pose_prepare(at);
         tex3d_slot_draw(at);
@@ -84,8 +84,8 @@ protected:
             *character.position = start;
             *character.angles = {0, heading, 0};
             character.requested_animation = character.requested_upper_animation = s16(animation);
-            skeleton_anim_load_a(at);
-            skeleton_anim_load_b(at);
+            skeleton_anim_load_lower(at);
+            skeleton_anim_load_upper(at);
             character.animation = character.upper_animation = s16(animation);
             for (pose(character); character.frame < frame; pose(character))
                 character.frame += 1, character.upper_frame += 1;

@@ -140,10 +140,10 @@ TEST_F(PropsInPlay, FallWhenWhatCarriesThemBreaks) {
 
 TEST_F(PropsInPlay, JarsWithstandShots) {
     start(0);
-    ASSERT_TRUE(breakable_prop_spawn_c(
-        placement(PropKind::jar, {player().position->x, 0, player().position->z + 500}, {20, 60, 20}, 0x50), own_memory,
-        150));
-    const Prop& jar = *all(callback<breakable_prop_update_c>).back()->record.as<Prop>();
+    ASSERT_TRUE(
+        jar_spawn(placement(PropKind::jar, {player().position->x, 0, player().position->z + 500}, {20, 60, 20}, 0x50),
+                  own_memory, 150));
+    const Prop& jar = *all(callback<jar_update>).back()->record.as<Prop>();
     jar.state = was_hit;
     step(2);
     EXPECT_EQ(jar.state, not_broken);

@@ -102,10 +102,10 @@ TEST(Scripts, MayRefuseADoor) {
     StoryPlay play;
     play.start(5);
     play.tell("script s again\n when door_tried 3\n answer 9\n");
-    EXPECT_TRUE(event_query_trigger9(2));
-    EXPECT_FALSE(event_query_trigger9(3));
+    EXPECT_TRUE(event_door_allowed(2));
+    EXPECT_FALSE(event_door_allowed(3));
     game_flag_set(9, 1);
-    EXPECT_TRUE(event_query_trigger9(3));
+    EXPECT_TRUE(event_door_allowed(3));
 }
 
 TEST(Scripts, TakeThePlayerToAnotherMap) {

@@ -159,16 +159,16 @@ TEST_F(Skeleton, LimbsOfAnotherLayoutReachAsFarAsTheyAreLong) {
     figure->upper_animation_mode = u8(0);
     pose({});
     const auto feet = [&] { return std::pair(figure->track_values[19].value(), figure->track_values[28].value()); };
-    skeleton_limb_matrices_a(figure);
+    skeleton_fit_legs(figure);
     EXPECT_NEAR(feet().first, 8, 0.01f) << "with the same limbs nothing changes";
     leg_fits->left->other_layout->reach = leg_fits->right->other_layout->reach = 0.5;
-    skeleton_limb_matrices_a(figure);
+    skeleton_fit_legs(figure);
     EXPECT_NEAR(feet().first, 94 - 43, 0.2f);
     EXPECT_NEAR(feet().second, 94 - 43, 0.2f);
     EXPECT_EQ(matrix_stack_depth, 0);
 
     figure->upper_animation_mode = u8(1);
     figure->track_values[19] = 1.0f;
-    skeleton_limb_matrices_a(figure);
+    skeleton_fit_legs(figure);
     EXPECT_EQ(figure->track_values[19], 1) << "the animation was made for this layout";
 }

@@ -308,7 +308,7 @@ TEST_F(Sprites, RectanglesInBatches) {
 }
 
 TEST_F(Sprites, PanelsAreStretched) {
-    for (const auto draw : {panel_draw_stretched_a, panel_draw_stretched_b}) {
+    for (const auto draw : {panel_draw_column, panel_draw_band}) {
         main_gfx_pointer = list_start;
         draw(20, 30, 200, 50, 1, 2, 3, 255);
         list = main_gfx_pointer.value();

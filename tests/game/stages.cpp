@@ -83,7 +83,7 @@ TEST(Stages, PlayersBeginWhereTheyCameIn) {
         ASSERT_TRUE(load_stage_tables());
         game_mode_bits = 0;
         c.prepare();
-        spawn_place();
+        spawn_place_choose();
         EXPECT_EQ(player_starts[0].z, c.z);
         EXPECT_EQ(entrance, c.entrance);
         EXPECT_LT(plan_distance(player_starts[0], start_eyes[0]), 1000);
@@ -101,7 +101,7 @@ TEST(Stages, SeveralPlayersNeverShareAStart) {
         set_current_map(64);
         map_change_pending = false;
         ASSERT_TRUE(load_stage_tables());
-        spawn_place();
+        spawn_place_choose();
         std::vector<float> places;
         for (u32 player = 0; player < 4; ++player)
             places.push_back(player_starts[player].x + 2 * player_starts[player].z);

@@ -62,8 +62,8 @@ TEST(Stories, DoorsOfTheHallAskForTheKey) {
     play.start(16);
     play.step(5 * 30);
     constexpr s16 open_door = 1, locked_door = 3, captains_class = 1;
-    EXPECT_TRUE(event_query_trigger9(open_door));
-    EXPECT_FALSE(event_query_trigger9(locked_door));
+    EXPECT_TRUE(event_door_allowed(open_door));
+    EXPECT_FALSE(event_door_allowed(locked_door));
     EXPECT_TRUE(text_page_is_shown());
     play.step(5 * 30);
 
@@ -72,7 +72,7 @@ TEST(Stories, DoorsOfTheHallAskForTheKey) {
     for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = s8(0);
     event_trigger(EventTrigger::enemy_died, captains_class);
     play.step(5 * 30);
-    EXPECT_TRUE(event_query_trigger9(locked_door));
+    EXPECT_TRUE(event_door_allowed(locked_door));
 }
 
 /// As a player does it, but that she can't be beaten: to the captain, who has the key, past the beams, through vaults,
@@ -166,10 +166,10 @@ TEST(Stories, PraiseEachExerciseOnce) {
     play.start(81);
     play.step(6 * 30);
     for (const s16 exercise : {0, 1, 2, 3, 5, 7, 8, 9, 10, 11, 12, 14, 15}) {
-        event_trigger_on_map81(exercise);
+        event_trigger_in_training(exercise);
         EXPECT_TRUE(text_page_is_shown()) << exercise;
         play.step(5 * 30);
-        event_trigger_on_map81(exercise);
+        event_trigger_in_training(exercise);
         EXPECT_FALSE(text_page_is_shown()) << exercise;
     }
 }
@@ -179,7 +179,7 @@ TEST(Stories, WatchmenComeAgainToBeShotAt) {
     play.start(81);
     for (s32 round = 0; round < 5; ++round) {
         play.step(30);
-        ASSERT_EQ(count_characters_in_state2(), 3) << round;
+        ASSERT_EQ(count_enemies_in_play(), 3) << round;
         for (u32 i = 1; i < characters.count; ++i)
             if (characters[i].slot) characters[i].health = s8(0);
         play.step(60);

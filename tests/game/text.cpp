@@ -87,11 +87,11 @@ TEST_F(Texts, Widths) {
     EXPECT_EQ(width("5% OFF", ' '), width("5%"));
     EXPECT_EQ(width("\x82\x60\x82\x61"), 28);
     EXPECT_LT(char_width('L', 'T'), char_width('L', 'E'));
-    EXPECT_EQ(prop_glyph_index('Z'), 25);
-    EXPECT_EQ(prop_glyph_index('9'), 35);
-    EXPECT_EQ(prop_glyph_index('.'), 36);
-    EXPECT_EQ(prop_glyph_index('~'), -1);
-    EXPECT_EQ(prop_glyph_width(-1, 'A'), 0);
+    EXPECT_EQ(proportional_glyph_index('Z'), 25);
+    EXPECT_EQ(proportional_glyph_index('9'), 35);
+    EXPECT_EQ(proportional_glyph_index('.'), 36);
+    EXPECT_EQ(proportional_glyph_index('~'), -1);
+    EXPECT_EQ(proportional_glyph_width(-1, 'A'), 0);
 }
 
 // --- typing ----------------------------------------------------------------------------------------------------------
@@ -214,7 +214,7 @@ TEST_F(Texts, GlyphsOfEachFont) {
         {"tall", 10, [&](u8 c) { glyph_draw_digit10(record, 0, 0, c); }, "09:", "A;"},
         {"medium", 11, [&](u8 c) { glyph_draw_digit11(record, 0, 0, c); }, "09", "A:"},
         {"large", 16, [&](u8 c) { glyph_draw_16(record, 0, 0, c); }, "09", "A:/"},
-        {"proportional", 0x80, [&](u8 c) { glyph_draw_prop(record, 0, 0, c, 0, 15); }, "AZ09.;", "az~"},
+        {"proportional", 0x80, [&](u8 c) { glyph_draw_proportional(record, 0, 0, c, 0, 15); }, "AZ09.;", "az~"},
     };
     for (const auto& c : cases) {
         std::map<std::vector<u8>, char> seen;
@@ -233,12 +233,12 @@ TEST_F(Texts, GlyphsOfEachFont) {
 
     // The level of a proportional glyph; what is brighter already stays.
     create(TextRecord::proportional, 16);
-    glyph_draw_prop(record, 0, 0, 'I', 0, 1);
+    glyph_draw_proportional(record, 0, 0, 'I', 0, 1);
     EXPECT_EQ(image[8 * 4], 0x33);
-    glyph_draw_prop(record, 0, 0, 'I', 0, 15);
+    glyph_draw_proportional(record, 0, 0, 'I', 0, 15);
     EXPECT_EQ(image[8 * 4] >> 4, 15);
     const u8 brightest = image[8 * 4];
-    glyph_draw_prop(record, 0, 0, 'I', 0, 8);
+    glyph_draw_proportional(record, 0, 0, 'I', 0, 8);
     EXPECT_EQ(image[8 * 4], brightest);
 }
 

@@ -129,8 +129,8 @@ void ContactSheet::show_records_and_windows() {
     rect_draw_wh(main_gfx_pointer, 8, 8, 146, 76);
     rect_set_color(120, 200, 255, 255);
     rect_draw(main_gfx_pointer, 8, 8, 153, 8, 1);
-    panel_draw_stretched_a(8, 88, 146, 24, 60, 90, 140, 255);
-    panel_draw_stretched_b(160, 8, 152, 104, 60, 90, 140, 255);
+    panel_draw_column(8, 88, 146, 24, 60, 90, 140, 255);
+    panel_draw_band(160, 8, 152, 104, 60, 90, 140, 255);
 
     // The typewriter: words wrap, buttons lie over the text, and it stops for a frame behind each of them.
     const Ptr<TextRecord> records = GameMachine::scratch<TextRecord>(0x10000);

@@ -228,13 +228,13 @@ private:
             now_at("motion " + std::to_string(motion));
             player->requested_animation = player->requested_upper_animation = s16(motion);
             player->flags.clear(Character::blends_from_pose);
-            skeleton_anim_load_a(player);
-            skeleton_anim_load_b(player);
+            skeleton_anim_load_lower(player);
+            skeleton_anim_load_upper(player);
             const Ptr<AnimationInfo> info(common_models + (animation_infos[s32(motion) - 1] & 0xFFFFFF));
             for (const float frame : {2.0f, float(info->last_frame) / 2, float(info->last_frame)}) {
                 player->frame = player->upper_frame = frame;
-                skeleton_anim_step_a(player);
-                skeleton_anim_step_b(player);
+                skeleton_anim_step_lower(player);
+                skeleton_anim_step_upper(player);
                 character_pose_compute(player);
                 skeleton_pose_prepare(player);
                 const Point hip = *player->hip;

@@ -40,7 +40,7 @@ struct EnemyPlay : StoryPlay {
             if (characters[i].slot && characters[i].slot->role == enemy_role) return characters[i];
         throw std::runtime_error("nobody came");
     }
-    static bool is_gone() { return count_characters_in_state2() == 0; }
+    static bool is_gone() { return count_enemies_in_play() == 0; }
 
     /// The first enemy of a class, with orders of the test's own.
     const Character& bring(u16 call_class, u16 options = 0, u8 action = 0, u8 route_end = 0) {

@@ -55,11 +55,11 @@ void draw(Ptr<ObjectSlot> slot, Ptr<DisplayCommand> model) {
 
 // --- sights ----------------------------------------------------------------------------------------------------------
 
-bool weapon_attachment_spawn_a(Ptr<ObjectSlot> weapon) {
-    return spawn(weapon, callback<weapon_attachment_update_a>, callback<weapon_attachment_draw_a>);
+bool weapon_sights_spawn(Ptr<ObjectSlot> weapon) {
+    return spawn(weapon, callback<weapon_sights_update>, callback<weapon_sights_draw>);
 }
 
-void weapon_attachment_update_a(Ptr<ObjectSlot> slot) {
+void weapon_sights_update(Ptr<ObjectSlot> slot) {
     const Character& holder = holder_of(slot);
     if (holder.flags.has(Character::leaves)) {
         object_free(slot);
@@ -76,7 +76,7 @@ void weapon_attachment_update_a(Ptr<ObjectSlot> slot) {
     else place_on_weapon(slot, 0, 0);
 }
 
-void weapon_attachment_draw_a(Ptr<ObjectSlot> slot) {
+void weapon_sights_draw(Ptr<ObjectSlot> slot) {
     const Character& holder = holder_of(slot);
     if (!is_seen(holder) || holder.weapon > Weapon::scatter_gun) return;
     draw(slot, slot->record.as<Attachment>()->variant == Weapon::one_hand ? hand_gun_sights : long_gun_sights);
@@ -84,11 +84,11 @@ void weapon_attachment_draw_a(Ptr<ObjectSlot> slot) {
 
 // --- the lamp --------------------------------------------------------------------------------------------------------
 
-bool weapon_attachment_spawn_b(Ptr<ObjectSlot> weapon) {
-    return spawn(weapon, callback<weapon_attachment_update_b>, callback<weapon_attachment_draw_b>);
+bool weapon_lamp_spawn(Ptr<ObjectSlot> weapon) {
+    return spawn(weapon, callback<weapon_lamp_update>, callback<weapon_lamp_draw>);
 }
 
-void weapon_attachment_update_b(Ptr<ObjectSlot> slot) {
+void weapon_lamp_update(Ptr<ObjectSlot> slot) {
     const Character& holder = holder_of(slot);
     if (holder.flags.has(Character::leaves)) {
         object_free(slot);
@@ -105,7 +105,7 @@ void weapon_attachment_update_b(Ptr<ObjectSlot> slot) {
     else place_on_weapon(slot, 0, 0);
 }
 
-void weapon_attachment_draw_b(Ptr<ObjectSlot> slot) {
+void weapon_lamp_draw(Ptr<ObjectSlot> slot) {
     const Character& holder = holder_of(slot);
     const bool has_mount = holder.weapon != Weapon::launcher && holder.weapon < weapon_models.count;
     if (is_seen(holder) && holder.flags.has(Character::lamp_on) && has_mount) draw(slot, lamp_model);
@@ -152,8 +152,7 @@ void body_attachment_draw(Ptr<ObjectSlot> slot) {
 }
 
 extern const std::span<const RoutineEntry> weapon_attachment_routines{
-    routines<weapon_attachment_spawn_a, weapon_attachment_update_a, weapon_attachment_draw_a, weapon_attachment_spawn_b,
-             weapon_attachment_update_b, weapon_attachment_draw_b, flame_tank_spawn, body_attachment_update,
-             body_attachment_draw>};
+    routines<weapon_sights_spawn, weapon_sights_update, weapon_sights_draw, weapon_lamp_spawn, weapon_lamp_update,
+             weapon_lamp_draw, flame_tank_spawn, body_attachment_update, body_attachment_draw>};
 
 } // namespace game

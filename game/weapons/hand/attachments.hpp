@@ -8,19 +8,19 @@
 namespace game {
 
 // On the weapon object of a right hand. False: there is no room.
-bool weapon_attachment_spawn_a(Ptr<ObjectSlot> weapon); // sights
-GUEST_ROUTINE(0x8008CEAC, weapon_attachment_spawn_a);
-void weapon_attachment_update_a(Ptr<ObjectSlot> slot);
-GUEST_ROUTINE(0x8008CAAC, weapon_attachment_update_a);
-void weapon_attachment_draw_a(Ptr<ObjectSlot> slot);
-GUEST_ROUTINE(0x8008CDB4, weapon_attachment_draw_a);
+bool weapon_sights_spawn(Ptr<ObjectSlot> weapon);
+GUEST_ROUTINE(0x8008CEAC, weapon_sights_spawn, weapon_attachment_spawn_a);
+void weapon_sights_update(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x8008CAAC, weapon_sights_update, weapon_attachment_update_a);
+void weapon_sights_draw(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x8008CDB4, weapon_sights_draw, weapon_attachment_draw_a);
 
-bool weapon_attachment_spawn_b(Ptr<ObjectSlot> weapon); // the lamp, seen while it is on
-GUEST_ROUTINE(0x8008D330, weapon_attachment_spawn_b);
-void weapon_attachment_update_b(Ptr<ObjectSlot> slot);
-GUEST_ROUTINE(0x8008CF70, weapon_attachment_update_b);
-void weapon_attachment_draw_b(Ptr<ObjectSlot> slot);
-GUEST_ROUTINE(0x8008D26C, weapon_attachment_draw_b);
+bool weapon_lamp_spawn(Ptr<ObjectSlot> weapon); // the lamp, seen while it is on
+GUEST_ROUTINE(0x8008D330, weapon_lamp_spawn, weapon_attachment_spawn_b);
+void weapon_lamp_update(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x8008CF70, weapon_lamp_update, weapon_attachment_update_b);
+void weapon_lamp_draw(Ptr<ObjectSlot> slot);
+GUEST_ROUTINE(0x8008D26C, weapon_lamp_draw, weapon_attachment_draw_b);
 
 /// Bursts into flames when its owner is gone.
 bool flame_tank_spawn(Ptr<ObjectSlot> character);

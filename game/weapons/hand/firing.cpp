@@ -53,7 +53,7 @@ void keep_moving_part(const HandWeapon& weapon) {
 
 } // namespace
 
-void weapon_fire_update_k0(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
+void hand_gun_fire_update(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     const ReloadFrames& frames = *reload_frames;
     count_shot_frames(*weapon, *holder, {.last = 5, .ejects = 4});
     if (holder->slot->role == player_role) matrix_move(0.0f, 0.0f, float(slide_place(*weapon, *holder)));
@@ -64,7 +64,7 @@ void weapon_fire_update_k0(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     keep_moving_part(*weapon);
 }
 
-void weapon_fire_update_k1(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
+void repeater_fire_update(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     const ReloadFrames& frames = *reload_frames;
     count_shot_frames(*weapon, *holder, {.last = 3, .ejects = 1});
     if (is_reloading(*holder)) {
@@ -81,7 +81,7 @@ void weapon_fire_update_k1(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     keep_moving_part(*weapon);
 }
 
-void weapon_fire_update_k2(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
+void scatter_gun_fire_update(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     count_shot_frames(*weapon, *holder, {.last = 16, .ejects = 13});
     constexpr float last_pump_frame = first_pump_frame + s32(pump_way.count) - 1;
     const float frame = holder->upper_frame;
@@ -90,7 +90,7 @@ void weapon_fire_update_k2(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     keep_moving_part(*weapon);
 }
 
-void weapon_spin_update_k10(Ptr<HandWeapon> weapon) {
+void turning_barrels_update(Ptr<HandWeapon> weapon) {
     weapon->part_angle = float(weapon->part_angle - reload_frames->barrel_turn);
     matrix_copy(current_matrix, pointer_to(weapon->parts[HandWeapon::whole]));
     matrix_rotate_z(weapon->part_angle);
@@ -98,6 +98,6 @@ void weapon_spin_update_k10(Ptr<HandWeapon> weapon) {
 }
 
 extern const std::span<const RoutineEntry> weapon_firing_routines{
-    routines<weapon_fire_update_k0, weapon_fire_update_k1, weapon_fire_update_k2, weapon_spin_update_k10>};
+    routines<hand_gun_fire_update, repeater_fire_update, scatter_gun_fire_update, turning_barrels_update>};
 
 } // namespace game

@@ -7,14 +7,14 @@
 
 namespace game {
 
-void weapon_fire_update_k0(Ptr<HandWeapon> weapon, Ptr<Character> holder); // hand guns
-GUEST_ROUTINE(0x8008A2EC, weapon_fire_update_k0);
-void weapon_fire_update_k1(Ptr<HandWeapon> weapon, Ptr<Character> holder); // the repeater
-GUEST_ROUTINE(0x8008A88C, weapon_fire_update_k1);
-void weapon_fire_update_k2(Ptr<HandWeapon> weapon, Ptr<Character> holder); // the scatter gun
-GUEST_ROUTINE(0x8008ACA0, weapon_fire_update_k2);
-void weapon_spin_update_k10(Ptr<HandWeapon> weapon); // turning barrels
-GUEST_ROUTINE(0x8008B098, weapon_spin_update_k10);
+void hand_gun_fire_update(Ptr<HandWeapon> weapon, Ptr<Character> holder);
+GUEST_ROUTINE(0x8008A2EC, hand_gun_fire_update, weapon_fire_update_k0);
+void repeater_fire_update(Ptr<HandWeapon> weapon, Ptr<Character> holder);
+GUEST_ROUTINE(0x8008A88C, repeater_fire_update, weapon_fire_update_k1);
+void scatter_gun_fire_update(Ptr<HandWeapon> weapon, Ptr<Character> holder);
+GUEST_ROUTINE(0x8008ACA0, scatter_gun_fire_update, weapon_fire_update_k2);
+void turning_barrels_update(Ptr<HandWeapon> weapon);
+GUEST_ROUTINE(0x8008B098, turning_barrels_update, weapon_spin_update_k10);
 
 // --- data ------------------------------------------------------------------------------------------------------------
 

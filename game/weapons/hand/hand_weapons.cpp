@@ -40,8 +40,8 @@ bool spawn(Ptr<ObjectSlot> character, HandWeapon::Hand hand, Callback<void(Ptr<O
     weapon->hand = hand;
     weapon_effect_setup(weapon, hand == HandWeapon::right ? holder.weapon : holder.second_weapon);
     if (hand == HandWeapon::right && character->role == player_role) {
-        weapon_attachment_spawn_a(slot);
-        weapon_attachment_spawn_b(slot);
+        weapon_sights_spawn(slot);
+        weapon_lamp_spawn(slot);
     }
     return true;
 }
@@ -186,10 +186,10 @@ void weapon_effect_update(Ptr<ObjectSlot> slot) {
     switch (weapon->weapon) {
     case Weapon::hand_gun:
     case Weapon::enemy_hand_gun:
-    case Weapon::quiet_gun: weapon_fire_update_k0(weapon, pointer_to(holder)); break;
-    case Weapon::repeater: weapon_fire_update_k1(weapon, pointer_to(holder)); break;
-    case Weapon::scatter_gun: weapon_fire_update_k2(weapon, pointer_to(holder)); break;
-    case Weapon::turning_barrels: weapon_spin_update_k10(weapon); break;
+    case Weapon::quiet_gun: hand_gun_fire_update(weapon, pointer_to(holder)); break;
+    case Weapon::repeater: repeater_fire_update(weapon, pointer_to(holder)); break;
+    case Weapon::scatter_gun: scatter_gun_fire_update(weapon, pointer_to(holder)); break;
+    case Weapon::turning_barrels: turning_barrels_update(weapon); break;
     default: move_part_along(*weapon);
     }
     slot->drawable = 1;
