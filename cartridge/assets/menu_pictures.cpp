@@ -146,11 +146,6 @@ Shape key() {
     add(shape, {box(-4.4f, -1.2f, 13, 1.2f), box(7, 1, 9, 5), box(11, 1, 13, 6)});
     return shape;
 }
-Shape belt() {
-    Shape shape{box(-17, 0, 17, 2)};
-    for (float x = -15; x <= 14; x += 5) shape.push_back({{x, 7}, {x, -4}, {x + 1.5f, -7}, {x + 3, -4}, {x + 3, 7}});
-    return shape;
-}
 
 /// A controller as seen from above.
 Shape controller() {
@@ -362,9 +357,9 @@ std::vector<Entry> entries(bool with_sprites) {
 
     Entry things{2, page_place, page_room, {}};
     add_row(things, 38, 22, thing_pictures, gold,
-            Drawings{icon(charge, beside_count), icon(lamp, beside_count), icon(detector), icon(key), icon(belt)});
+            Drawings{icon(charge, beside_count), icon(lamp, beside_count), icon(detector), icon(key), icon(key)});
     add_row(things, 180, 14, thing_names, gold,
-            Drawings{name("THROWING CHARGES"), name("LAMP"), name("DETECTOR"), name("KEY"), name("CARTRIDGE BELT")});
+            Drawings{name("THROWING CHARGES"), name("LAMP"), name("DETECTOR"), name("KEY"), name("CAPTAIN'S KEY")});
     things.pictures.push_back({42, 26, frame, uses([] { return in_all(thing_frames, dusk); })});
     things.pictures.push_back({24, 8, dash, {{no_thing_sign, dusk}}});
 

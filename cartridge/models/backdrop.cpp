@@ -34,7 +34,8 @@ void night_behind_menus(ModelBlock& block) {
     const art::Picture castle = art::castle_at_dusk(0.5f);
     const auto light = [&](u32 x, u32 y) {
         const art::Colour colour = castle.at(int(x), int(std::min(y, height - 1)));
-        return u8(255 * std::clamp(0.4f * colour.red + 0.4f * colour.green + 0.2f * colour.blue, 0.0f, 1.0f));
+        const float ground = std::clamp((108 - float(y)) / 24, 0.0f, 1.0f); // where pages with figures have a black bar
+        return u8(255 * ground * std::clamp(0.4f * colour.red + 0.4f * colour.green + 0.2f * colour.blue, 0.0f, 1.0f));
     };
     constexpr Mix dusk{primitive, environment, texel, environment}, full{zero, zero, zero, one};
     constexpr u32 without_depth = 0x0F0A4000, row = width / 8;

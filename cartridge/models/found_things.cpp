@@ -42,20 +42,11 @@ void key(Solid& solid) {
     solid.box(brass, {1.1f, -8.8f, -0.8f}, {4.4f, -6.6f, 0.8f});
 }
 
-void belt(Solid& solid) {
-    solid.box(leather, {-13, -2.2f, -1}, {13, 2.2f, 1});
-    solid.box(steel, {-14.5f, -2.8f, -1.4f}, {-12, 2.8f, 1.4f});
-    for (float x = -11; x < 10; x += 4) {
-        solid.box(brass, {x, -5, 1}, {x + 2.6f, 3, 3.6f});
-        solid.box(red_lacquer, {x + 0.4f, 3, 1.4f}, {x + 2.2f, 5.6f, 3.2f});
-    }
-}
-
 } // namespace
 
 Bytes found_things() {
     constexpr u32 start = list_of_thing(0).address, end = start + 0xA000, room = 16;
-    constexpr void (*builders[])(Solid&){charge, lamp, detector, key, belt};
+    constexpr void (*builders[])(Solid&){charge, lamp, detector, key, key};
     ModelBlock block({start, end}, {{list_of_thing(found_thing_count).address, end}});
     for (u32 thing = 0; thing < found_thing_count; ++thing) {
         Solid solid;
