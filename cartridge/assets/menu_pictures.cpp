@@ -359,7 +359,7 @@ std::vector<Entry> entries(bool with_sprites) {
     add_row(things, 38, 22, thing_pictures, gold,
             Drawings{icon(charge, beside_count), icon(lamp, beside_count), icon(detector), icon(key), icon(key)});
     add_row(things, 180, 14, thing_names, gold,
-            Drawings{name("THROWING CHARGES"), name("LAMP"), name("DETECTOR"), name("KEY"), name("CAPTAIN'S KEY")});
+            Drawings{name("THROWING CHARGES"), name("LAMP"), name("DETECTOR"), name("KEY"), name("KEY OF THE HALL")});
     things.pictures.push_back({42, 26, frame, uses([] { return in_all(thing_frames, dusk); })});
     things.pictures.push_back({24, 8, dash, {{no_thing_sign, dusk}}});
 
