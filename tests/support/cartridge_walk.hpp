@@ -37,7 +37,7 @@ public:
 
     explicit CartridgeWalk(std::vector<u8> image) : cartridge(std::move(image)) {
         std::set<std::pair<std::string_view, std::string_view>> seen; // many maps of the sample are one
-        for (u32 map = 0; map < word(game::maps_archive, 0); ++map)
+        for (u32 map = 0; map < entry_count(game::maps_archive); ++map)
             if (const auto block = entry(game::maps_archive, map);
                 !block.empty() && seen.emplace(block, entry(game::event_archives, map + 1)).second)
                 visit("map " + std::to_string(map), [&] { go_through_map(u8(map)); });
@@ -58,14 +58,18 @@ private:
     std::vector<u8> cartridge;
     std::set<std::string> known;
 
+    // Of archives, whose tables may be damaged, too.
     u32 word(CartridgeOffset archive, u32 i) const {
-        const u8* const at = &cartridge.at(archive.value + 4 * i);
-        return u32(at[0] << 24 | at[1] << 16 | at[2] << 8 | at[3]);
+        const size_t at = archive.value + 4 * size_t(i);
+        if (at + 4 > cartridge.size()) return 0;
+        return u32(cartridge[at] << 24 | cartridge[at + 1] << 16 | cartridge[at + 2] << 8 | cartridge[at + 3]);
     }
+    u8 entry_count(CartridgeOffset archive) const { return u8(std::min(word(archive, 0), 254u)); }
     std::string_view entry(CartridgeOffset archive, u32 i) const {
-        const u32 start = word(archive, i + 1), end = word(archive, i + 2);
-        return std::string_view(reinterpret_cast<const char*>(cartridge.data()), cartridge.size())
-            .substr(archive.value + start, end - start);
+        const size_t start = archive.value + size_t(word(archive, i + 1)),
+                     end = archive.value + size_t(word(archive, i + 2));
+        if (end < start || end > cartridge.size()) return "damaged";
+        return {reinterpret_cast<const char*>(&cartridge[start]), end - start};
     }
 
     // --- visits ------------------------------------------------------------------------------------------------------
@@ -284,11 +288,10 @@ private:
         Visitor visitor(cartridge);
         visitor.play.leave_out_stories();
         visitor.play.start(0);
-        const u32 entries = word(text_pages, 0);
-        for (u8 entry = 0; entry < entries; ++entry) {
+        for (u8 entry = 0; entry < entry_count(text_pages); ++entry) {
             now_at("entry " + std::to_string(entry));
             const std::string_view texts = this->entry(text_pages, entry);
-            const s32 pages = texts.size() < 2 ? 0 : u8(texts[0]) << 8 | u8(texts[1]);
+            const s32 pages = texts.size() < 2 ? 0 : std::min(u8(texts[0]) << 8 | u8(texts[1]), 255);
             for (s32 page = 0; page < pages; ++page) {
                 text_page_setup(entry, page, 60);
                 visitor.play.step(2);
