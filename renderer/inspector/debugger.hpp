@@ -8,7 +8,8 @@
 
 namespace Ulvo {
 
-/// The draw calls at a point of the console's picture, the nearest first.
+/// The draw calls at a point of the console's picture, the nearest first. Rectangles have no depth: the later one is
+/// drawn, the nearer it counts.
 std::vector<CallIndices> findDrawCalls(const WorkloadDrawData& frame, float2 point);
 
 class DebuggerInspector {

@@ -264,7 +264,7 @@ TEST_F(MenuPages, ChangeSettingsByEachDevice) {
 
     for (int i = 0; i < 3; ++i) turn(display, {.down = 1});
     turn(display, {.right = 1});
-    EXPECT_TRUE(wide());
+    EXPECT_TRUE(wide()) << "Widescreen is the fourth row";
     turn(display, {.right = 1});
     EXPECT_TRUE(wide()) << "there is nothing further to the right";
     turn(display, {.choose = true});

@@ -134,6 +134,7 @@ public:
         if (frame_routine) frame_routine(0u);
     }
 
+    /// Whoever puts him elsewhere lets a step pass before he does anything, or that carries him on from the old place.
     static const game::Character& player(u32 number = 0) { return *game::player_records[number]; }
 
     static inline std::vector<vesperin::OSTask> frame; // the lists that were handed over last
