@@ -35,7 +35,10 @@ using State = FrontEndState;
 // What the screen is cleared with, as two pixels.
 enum Ground : u32 { blue_ground = 0x4AD94AD9, white_ground = 0xFFFFFFFF, black_ground = 0x00010001 };
 
-void load_art(FrontEndArt art) { rom_archive_read_entry(front_end_art, two_d_art, art); }
+void load_art(FrontEndArt art) {
+    wait_for_graphics_tasks(); // the last frame may still be drawn from what was there
+    rom_archive_read_entry(front_end_art, two_d_art, art);
+}
 void list_main_menu() { last_main_menu_entry = main_menu_build_list(); }
 void clear_menu_words() { fill_memory(front_end_menu.address, 0, sizeof(FrontEndMenu)); }
 bool start_is_held() { return pad_input[0].held.has(pad_start); }

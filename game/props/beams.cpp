@@ -7,9 +7,9 @@
 #include "game/math/bearings.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/objects/model_drawing.hpp"
-#include "game/upward_calls.hpp"
 #include "game/props/messages.hpp"
 #include "game/stage/stages.hpp"
+#include "game/upward_calls.hpp"
 #include "game/weapons/missiles.hpp"
 #include "game/weapons/ray.hpp"
 #include "game/weapons/shots.hpp"
@@ -206,9 +206,6 @@ void beam_update(Ptr<ObjectSlot> slot) {
     const BeamLine& beam = *slot->record.as<BeamLine>();
     const BeamLamp& lamp = *slot->owner->record.as<BeamLamp>();
     beam.is_hidden = !shines(lamp);
-    if (beam.is_hidden) return;
-    line_end_set(beam.line[0], *lamp.position);
-    line_end_set(beam.line[1], *lamp.beam_end);
 }
 
 void beam_draw(Ptr<ObjectSlot> slot) {
@@ -219,6 +216,8 @@ void beam_draw(Ptr<ObjectSlot> slot) {
     if (beam.is_hidden || !player_records[0] || (is_alone() && !viewed_areas().has(lamp.area))) return;
     const float distance = plan_distance(*player_records[0]->position, *lamp.position);
     if (distance >= c.seen_within && current_map != beams_map) return;
+    line_end_set(beam.line[0], *lamp.position);
+    line_end_set(beam.line[1], *lamp.beam_end);
     const u8 width = distance < c.wide_within ? u8(beam_looks[u32(look_of(lamp))].width) : u8(0);
     append(main_gfx_pointer,
            {load_matrix(fixed_identity_matrix), call(tracer_setup), load_vertices(pointer_to(beam.line[0]), 2),

@@ -344,6 +344,7 @@ void text_records_draw_all(Ptr<Ptr<DisplayCommand>> list) {
 bool text_record_step(Ptr<TextRecord> place) {
     const TextRecord& record = *place;
     if (typing_held || !record.rest || *record.rest == 0) return false;
+    wait_for_graphics_tasks(); // the frame that was just handed over shows the image as it was
 
     const bool wrapped = wrap_word(record);
     const Ptr<char> text = record.rest;

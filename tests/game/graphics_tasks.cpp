@@ -2,6 +2,7 @@
 
 #include "game/graphics/frame.hpp"
 #include "game/objects/object_pool.hpp"
+#include "game/two_d/text.hpp"
 #include "tests/game/game_threads.hpp"
 
 #include <gtest/gtest.h>
@@ -150,6 +151,21 @@ TEST_F(GraphicsTasks, AFrameIsBuiltWhenTheLastOneIsDrawn) {
         vesperin::post_dp_event();
         render_frame_task();
         EXPECT_EQ(frames, std::vector<u32>{0}) << "the tasks in flight";
+    });
+}
+
+TEST_F(GraphicsTasks, TextsAreTypedWhenTheLastFrameIsDrawn) {
+    play([] {
+        constexpr Ptr<TextRecord> record(0x80310000);
+        const Ptr<char> text(0x80320000);
+        *text = ' ';
+        record->rest = text;
+
+        gfx_submit(list, 8, 0, ends_frame);
+        vesperin::post_sp_event();
+        vesperin::post_dp_event();
+        EXPECT_TRUE(text_record_step(record));
+        EXPECT_EQ(graphics_tasks_in_flight, 0u);
     });
 }
 

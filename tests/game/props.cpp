@@ -383,6 +383,11 @@ TEST_F(PropsInPlay, BeamsHurtWhoCrossesThemWhileTheyAreOn) {
 
     const auto beam = all(callback<beam_update>).back();
     EXPECT_FALSE(beam->record.as<BeamLine>()->is_hidden);
+    const auto end = beam->record.as<BeamLine>()->line[1].position[0];
+    end = s16(-1);
+    beam_update(beam);
+    EXPECT_EQ(end, -1) << "the line may still be drawn while all things move";
+
     tell(0x50, PropMessage::deactivate);
     step(3);
     EXPECT_TRUE(beam->record.as<BeamLine>()->is_hidden);
