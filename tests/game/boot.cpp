@@ -109,6 +109,7 @@ static void put_test_object() {
 }
 
 static void change_mode(GameMode mode, Callback<void(u32)> routine, GameMode result) {
+    set_frame_routine(null); // as the game does: no step may see a mode that is only half there
     game_mode_request = mode;
     for (int i = 0; i < 300 && (game_mode_request != result || frame_routine != routine); ++i) wait_retraces(1);
     EXPECT_EQ(game_mode_request, result);

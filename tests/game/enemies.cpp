@@ -25,6 +25,7 @@
 #include "game/world/placements.hpp"
 #include "game/world/zones.hpp"
 #include "tests/support/enemy_play.hpp"
+#include "tests/support/sanitizers.hpp"
 
 #include <gtest/gtest.h>
 
@@ -642,6 +643,7 @@ TEST_F(Enemies, FightWithoutGettingLostOrStuck) {
 // --- speed -----------------------------------------------------------------------------------------------------------
 
 TEST_F(Enemies, SevenTakeLessThanAMillisecond) {
+    if (has_sanitizer) GTEST_SKIP() << "sanitizers take the time";
     const auto time_of_frame = [&] {
         constexpr int frames = 300;
         double best = 1e9;

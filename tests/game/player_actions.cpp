@@ -20,6 +20,7 @@
 #include "game/world/character_states.hpp"
 #include "game/world/things.hpp"
 #include "game/world/zones.hpp"
+#include "tests/support/sanitizers.hpp"
 #include "tests/support/stage_play.hpp"
 
 #include <gtest/gtest.h>
@@ -608,6 +609,7 @@ TEST(PlayerActions, TakeDamage) {
 
 /// In the largest map: 40 shots in the air, a blast, and 20 casings.
 TEST(PlayerActions, LeaveTimeInAFrameOfManyShots) {
+    if (has_sanitizer) GTEST_SKIP() << "sanitizers take the time";
     using std::chrono::steady_clock;
     const auto since = [](steady_clock::time_point start) {
         return std::chrono::duration<double, std::micro>(steady_clock::now() - start).count();

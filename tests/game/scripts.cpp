@@ -10,6 +10,7 @@
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/world/zones.hpp"
+#include "tests/support/sanitizers.hpp"
 #include "tests/support/story_play.hpp"
 
 #include <gtest/gtest.h>
@@ -301,9 +302,11 @@ TEST(Scripts, NoCommandWaitsForWhatIsNotThere) {
         {"in a scene", {EventCommand::sequence, 1}},
         {"while the player acts", {EventCommand::sequence, 3}},
     };
+    int round = 0;
     for (const auto& state : states) {
         for (u8 command = 0; command < event_command_count; ++command) {
             for (const s32 value : {0, 1, 2, 3, 5, 8, 14, 33, 60, 127, 128, 254, 255, -1, 300, 9999, 32767}) {
+                if (has_sanitizer && ++round % 5) continue; // some values for each command, others for the next
                 play.start(map);
                 Bytes commands = state.beginning;
                 put_command(commands, command, [&] { return value; });

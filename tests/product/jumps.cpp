@@ -13,6 +13,7 @@
 #include "product/levels.hpp"
 #include "tests/support/fake_paks.hpp"
 #include "tests/support/match_play.hpp"
+#include "tests/support/sanitizers.hpp"
 
 #include <random>
 #include <sstream>
@@ -150,7 +151,7 @@ TEST_F(Jumps, StagesBeginAsFromTheTitle) {
         beginnings[size_t(stage)] = beginning_of(stage);
         go_to_title();
     }
-    const u32 jumps = std::getenv("KESTRUN_LONG_TESTS") ? 3000 : 100;
+    const u32 jumps = std::getenv("KESTRUN_LONG_TESTS") ? 3000 : has_sanitizer ? 25 : 100;
     for (u32 jump = 0; jump < jumps; ++jump) {
         go_anywhere();
         play_on();

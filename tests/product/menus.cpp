@@ -1,6 +1,7 @@
 #include "product/ui/menus.hpp"
 
 #include "libtrelix/cartridge.hpp"
+#include "libtrelix/disk.hpp"
 #include "libtrelix/mods.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/levels.hpp"
@@ -407,6 +408,7 @@ TEST_F(Menus, KeepWhatEachDeviceChanges) {
     for (const auto& [name, open, change, close] : devices) {
         SCOPED_TRACE(name);
         set_display_settings({});
+        trelix::finish_writing(); // or the last device's change would still be there
         EXPECT_FALSE(menu_is_open());
         open();
         EXPECT_TRUE(menu_is_open());

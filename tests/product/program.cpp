@@ -180,8 +180,9 @@ TEST_F(Program, EndsWithItsErrorBox) {
         // A box that stayed would keep the output open, and this would wait for it.
         const std::string shown = "xwininfo -root -tree | grep -c '\"Kestrun Trelixed\"'";
         const platform::Finished finished =
-            run_command(std::string(fault) + " program/kestrun 2>&1 & for i in $(seq 100); do [ $(" + shown + ") -ge " +
-                        std::to_string(windows) + " ] && echo shown && break; sleep 0.1; done; kill $!; wait $!");
+            run_command(std::string(fault) + " program/kestrun 2>&1 & for i in $(seq " + std::to_string(most_tries) +
+                        "); do [ $(" + shown + ") -ge " + std::to_string(windows) +
+                        " ] && echo shown && break; sleep 0.1; done; kill $!; wait $!");
         EXPECT_NE(finished.output.find("shown\n"), std::string::npos) << finished.output;
     }
 }

@@ -29,9 +29,11 @@ inline std::string ask(const char* command) {
     return line;
 }
 
+/// What a program is to show is waited for in tenths of a second.
+inline constexpr int most_tries = has_sanitizer ? 1000 : 100;
+
 /// Asks until the answer is good, or has had the time to become it.
 inline std::string ask_until(const std::function<bool(const std::string& answer)>& good, const char* command) {
-    constexpr int most_tries = has_sanitizer ? 1000 : 100;
     std::string answer;
     for (int tries = 0; tries < most_tries && !good(answer = ask(command)); ++tries)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
