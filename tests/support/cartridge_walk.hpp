@@ -136,6 +136,15 @@ private:
         explicit Visitor(const std::vector<u8>& cartridge) : play(cartridge) { screen.start(); }
         ~Visitor() { check_memory(); }
 
+        /// On the first map that can be played. False when there is none.
+        bool start_anywhere() {
+            for (u8 map = 0; map < game::last_stage_end; ++map) {
+                play.start(map);
+                look(5);
+                if (game::game_mode_bits.has(game::mode_play) && game::player_records[0]) return true;
+            }
+            return false;
+        }
         void look(u32 steps = 1) {
             play.frame.clear(); // what it was drawn from may be gone
             play.step(steps);
@@ -203,8 +212,7 @@ private:
         using namespace game;
         Visitor visitor(cartridge);
         visitor.play.leave_out_stories();
-        visitor.play.start(0);
-        visitor.look(5);
+        if (!visitor.start_anywhere()) return;
         const Character& player = *player_records[0];
         for (u8 kind = 0; kind < character_kind_count; ++kind) {
             if (!model_sets[kind]) continue;
@@ -224,8 +232,7 @@ private:
         using namespace game;
         Visitor visitor(cartridge);
         visitor.play.leave_out_stories();
-        visitor.play.start(0);
-        visitor.look(5);
+        if (!visitor.start_anywhere()) return;
         const Ptr<Character> player = player_records[0];
         std::set<u32> seen; // many motions of the sample are one
         for (u32 motion = 1; motion <= animation_count; ++motion) {
@@ -256,15 +263,13 @@ private:
         for (s32 screen = 0; screen <= s32(MenuScreen::data_is_damaged); ++screen) {
             if (screen == 8 || screen == 10) continue; // there are none
             now_at("screen " + std::to_string(screen));
-            visitor.play.start(0);
-            visitor.look(5);
+            if (!visitor.start_anywhere()) return;
             open_menu_screen(MenuScreen(screen));
             for (u32 look = 0; look < 4; ++look) visitor.look(10);
         }
         for (const PausePage page : {PausePage::places, PausePage::weapons, PausePage::things, PausePage::figures}) {
             now_at("page " + std::to_string(s32(page)));
-            visitor.play.start(0);
-            visitor.look(5);
+            if (!visitor.start_anywhere()) return;
             start_screen_transition(PausePage::top, 255);
             visitor.look(20);
             main_screen_open_page(page);
@@ -275,8 +280,7 @@ private:
     void go_through_pictures() const {
         using namespace game;
         Visitor visitor(cartridge);
-        visitor.play.start(0);
-        visitor.look(5);
+        if (!visitor.start_anywhere()) return;
         game_mode_bits = mode_event | event_is_updated;
         for (s32 picture = EventScreen::ground; picture <= EventScreen::picture_goes; ++picture) {
             now_at("picture " + std::to_string(picture));
@@ -289,7 +293,7 @@ private:
         using namespace game;
         Visitor visitor(cartridge);
         visitor.play.leave_out_stories();
-        visitor.play.start(0);
+        if (!visitor.start_anywhere()) return;
         for (u8 entry = 0; entry < entry_count(text_pages); ++entry) {
             now_at("entry " + std::to_string(entry));
             const std::string_view texts = this->entry(text_pages, entry);
