@@ -53,7 +53,10 @@ protected:
 };
 
 TEST_F(BadStarts, InAReadOnlyFolder) {
-    const std::string as_user = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
+    const std::string as_user = // who may not read a graphics driver that is root's own
+        geteuid() == 0 ? "env -u VK_ICD_FILENAMES -u VK_LAYER_PATH -u LD_LIBRARY_PATH "
+                         "setpriv --reuid=65534 --regid=65534 --clear-groups "
+                       : "";
     if (run_command(as_user + "true 2>&1").exit_code != 0) GTEST_SKIP() << "root can't become an ordinary user here";
     add_mod("", "int nothing;");
     fs::permissions(".", fs::perms::others_read | fs::perms::others_exec, fs::perm_options::add);
