@@ -50,6 +50,21 @@ Bytes white(const Mask& mask) {
     return texels;
 }
 
+/// The same with a shadow below each letter on the right, so that it can be read on any ground.
+Bytes white_with_shadow(const Mask& mask) {
+    constexpr float depth = 0.6f;
+    Bytes texels;
+    for (int y = 0; y < mask.height; ++y)
+        for (int x = 0; x < mask.width; ++x) {
+            const size_t i = size_t(y * mask.width + x);
+            const float letter = mask.cover[i];
+            const float shadow = x == 0 || y == 0 ? 0 : depth * mask.cover[i - size_t(mask.width) - 1];
+            const float opaque = letter + (1 - letter) * shadow;
+            texels.push_back(level(opaque) == 0 ? u8(0) : u8(level(letter / opaque) << 4 | level(opaque)));
+        }
+    return texels;
+}
+
 // --- the proportional font -------------------------------------------------------------------------------------------
 
 constexpr ScreenLetters proportional_letters{.height = 8, .width = 6, .stem = 1.6f, .bar = 1, .round = 1.8f};
@@ -91,7 +106,7 @@ void put_halfword(Bytes& bytes, u16 value) {
 } // namespace
 
 Bytes small_font_image() {
-    return white(
+    return white_with_shadow(
         drawn(game::small_font, in_cells(std::string(letters_and_digits) + std::string(signs), {8, 8}, small_letters)));
 }
 
@@ -109,7 +124,7 @@ Bytes alternate_small_font_image() {
     std::string kana;
     for (int code = 0xB0; code <= 0xDF; ++code) kana += char(code);
     add(all, in_cells(kana, cell, small_letters, place_of(0xB0), columns));
-    return white(drawn(game::alternate_small_font, all));
+    return white_with_shadow(drawn(game::alternate_small_font, all));
 }
 
 Bytes tiny_digits_image() {

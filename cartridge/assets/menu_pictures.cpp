@@ -250,14 +250,7 @@ Mask controller_picture(float w, float h) {
               1);
     return mask;
 }
-Mask friend_sign(float w, float h) {
-    const float size = std::min(w, h) / 10;
-    return mask_of(
-        art::moved({art::circle({-2, -1}, 2.2f), art::circle({2, -1}, 2.2f), {{-4.1f, 0}, {4.1f, 0}, {0, 4.4f}}},
-                   {w / 2, h / 2}, size),
-        w, h);
-}
-Mask foe_sign(float w, float h) {
+Mask beaten_sign(float w, float h) {
     const float size = std::min(w, h) / 10;
     Shape cross = line({{-3.5f, -3.5f}, {3.5f, 3.5f}}, 1.8f);
     add(cross, line({{3.5f, -3.5f}, {-3.5f, 3.5f}}, 1.8f));
@@ -373,13 +366,13 @@ std::vector<Entry> entries(bool with_sprites) {
     Entry people{4, page_place, page_room, {}};
     add_row(people, 36, 9, figure_rows, white,
             Drawings{tiny_words("WREN"), tiny_words("ODO"), tiny_words("WATCH"), tiny_words("CAPTAIN"),
-                     tiny_words("ARMOUR"), tiny_words("FALCON"), tiny_words("SQUIRE"), tiny_words("GROOM"),
-                     tiny_words("COOK"), tiny_words("SMITH")});
+                     tiny_words("ARMOUR"), tiny_words("STORM"), tiny_words("FROST"), tiny_words("EMBER"),
+                     tiny_words("SQUIRE"), tiny_words("COOK")});
     add_row(people, 128, 16, figure_names, gold,
             Drawings{name("WREN"), name("ODO"), name("THE WATCH"), name("THE CAPTAIN"), name("THE ARMOUR"),
-                     name("THE FALCONER"), name("THE SQUIRE"), name("THE GROOM"), name("THE COOK"), name("THE SMITH")});
-    add_row(people, 10, 9, state_signs, ember, Drawings{nothing, friend_sign, foe_sign});
-    add_row(people, 24, 24, large_state_signs, ember, Drawings{nothing, friend_sign, foe_sign});
+                     name("STORM CLOAK"), name("FROST CLOAK"), name("EMBER CLOAK"), name("THE SQUIRE"), name("THE COOK")});
+    add_row(people, 10, 9, state_signs, ember, Drawings{nothing, nothing, beaten_sign});
+    add_row(people, 24, 24, large_state_signs, ember, Drawings{nothing, nothing, beaten_sign});
 
     Entry options{5, page_place, 0x770, {}};
     options.pictures.push_back({50, 50, controller_picture, {{controller_sprite}}});

@@ -269,18 +269,18 @@ void put_pages() {
                                 {Person::captain, 90, 0, 186, 44},
                                 {Person::armour, 140, 0, 195, 80},
                                 {Person::cloaked_falconer, 78, 5, 184, 51},
-                                {Person::seeking_falconer, 66, 0, 174, 22},
-                                {Person::burning_falconer, 74, 0, 178, 40},
+                                {Person::seeking_falconer, 78, 5, 184, 51},
+                                {Person::burning_falconer, 78, 5, 184, 51},
                                 {Person::squire, 95, 0, 170, 55},
                                 {Person::cook, 88, 0, 180, 38}};
-    constexpr s16 standing = 1, lying = 24;
+    constexpr s16 standing = 1, looking_about = 24;
     u32 row = 0;
     for (const Measures& person : people) {
         kinds_of_figures[row] = person.kind;
         places_of_figures[row].x = s16(12);
         places_of_figures[row].heading = s16(22);
         motions_of_figures[row].usual = standing;
-        motions_of_figures[row].in_state_2 = lying;
+        motions_of_figures[row].in_state_2 = looking_about;
         const FigureMeasures& measures = measures_of_figures[row];
         measures.weight = person.weight;
         measures.weight_fraction = person.weight_fraction;

@@ -5,8 +5,12 @@ namespace cartridge {
 
 extern const StoryText hall_story{__FILE__, __LINE__, R"(
 name captains_class 1
+name armours_class 2
 name single_door 3
 name double_door 4
+name captains_line 3                            # on the page about people
+name armours_line 4
+name beaten 2
 name first_beam 0x21
 name second_beam 0x22
 
@@ -39,6 +43,10 @@ script captain_falls
   when last_died captains_class
   carry gets_token                              # the key
   say 3s key_found
+  field captains_line beaten
+script armour_falls
+  when last_died armours_class
+  field armours_line beaten
 
 script switch_is_used
   when object_used

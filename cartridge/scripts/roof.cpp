@@ -9,6 +9,9 @@ name story_began 130
 name storm 1                                    # the cloaks' classes
 name ember 2
 name frost 3
+name storms_line 5                              # on the page about people
+name embers_line 7
+name beaten 2
 name west_beam 0x20
 name east_beam 0x21
 
@@ -29,12 +32,14 @@ script the_falconer
   bring storm
 script second_cloak
   when last_died storm
+  field storms_line beaten
   say 3s two_are_left
   say 3s chimneys
   wait 4s                                       # until he has gone: there is only room for one of him
   bring ember
 script third_cloak
   when last_died ember
+  field embers_line beaten
   say 3s one_is_left
   wait 7s
   bring frost
