@@ -738,9 +738,9 @@ int motion_of(int animation) {
         {Motion::back_to_wall, {{turns_to_wall_with_launcher}}},
         {Motion::strike, {strikes}},
         {Motion::strike_with_pole, {strikes_from_behind, strikes_with_pole}},
-        {Motion::flinch, {staggers, staggers_forward, {staggers_on_knee}}},
+        {Motion::flinch, {staggers, staggers_forward, {staggers_on_knee}, {dies_alone}}}, // then the story has her fall
         {Motion::fall_and_lie, {is_knocked_down, {lies}, {hits_ground}}},
-        {Motion::fall_aside, {{dies_alone}, {dies_in_match}, {dies_by_blast}, {dies_otherwise}, dies_from_behind}},
+        {Motion::fall_aside, {{dies_in_match}, {dies_by_blast}, {dies_otherwise}, dies_from_behind}},
         {Motion::get_up, {{turns_about_on_floor}, {gets_up}, {gets_up_from_knee}, {lands}, {lands_too}}},
         {Motion::climb_over_edge, {{climbs_over_edge}, {lets_himself_down}, {lets_himself_down_too}, {loses_balance}}},
         {Motion::drop, {{drops}, {drops_too}, {falls}}},

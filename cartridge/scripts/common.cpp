@@ -12,7 +12,7 @@ script player_has_died again
   show_view 1
   player 0 0 as_before makes fall
   glide target 1 with_target wren 0 40 0 1.5s   # she is seen to lie there
-  wait 2.5s
+  wait 3s
   fade to_black
   scene back_to_checkpoint
 )"};

@@ -9,6 +9,7 @@
 #include "game/sound/music_tracks.hpp"
 #include "game/system/archives.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/world/character_states.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/map_tables.hpp"
 #include "game/world/placements.hpp"
@@ -188,16 +189,30 @@ TEST(Stories, WatchmenComeAgainToBeShotAt) {
 
 TEST(Stories, DeathLeadsBackToTheCheckpoint) {
     StoryPlay play;
-    for (const HeldPad before : {HeldPad{}, {.stick_y = 80}, {.held = pad_z}, {.held = pad_r}}) {
-        SCOPED_TRACE(testing::Message() << before.held << ' ' << int(before.stick_y));
+    const struct {
+        HeldPad before;
+        bool by_shot = false;
+    } cases[]{{{}}, {{.stick_y = 80}}, {{.held = pad_z}}, {{.held = pad_r}}, {{}, true}, {{.stick_y = 80}, true}};
+    for (const auto& [before, by_shot] : cases) {
+        SCOPED_TRACE(testing::Message() << before.held << ' ' << int(before.stick_y) << ' ' << by_shot);
         play.start(5);
         play.step(40, before);
-        play.player().health = s8(0); // from now on he dies with every frame
+        const Character& player = play.player();
+        if (by_shot) {
+            player.damage = u8(100);
+            player.state = s16(PlayerState::is_shot);
+        } else {
+            player.health = s8(0); // from now on he dies with every frame
+        }
         play.step(2);
         EXPECT_EQ(int(pending_track), 8);
         EXPECT_EQ(loaded_event_archive, common_event_archive);
-        play.step(73);
-        EXPECT_LT(play.player().joints[Bone::head].y, play.player().position->y + 30) << "he lies on the ground";
+        const auto head = [&] { return player.joints[Bone::head].y - player.position->y; };
+        for (int i = 0; i < 3 * 30 && head() > 30; ++i) play.step(1);
+        for (int i = 0; i < 20; ++i) {
+            play.step(1);
+            EXPECT_LT(head(), 30) << "he stays on the ground";
+        }
         play.step(4 * 30);
         EXPECT_EQ(current_map, 5);
         EXPECT_EQ(loaded_event_archive, 5) << "the map has begun anew";
