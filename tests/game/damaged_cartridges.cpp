@@ -90,11 +90,15 @@ TEST(DamagedCartridges, ArePlayed) {
     }
 }
 
-/// Whatever is wrong with one thing, all the others are there.
-TEST(DamagedCartridges, CanBeGoneThrough) {
+/// Whatever is wrong with one thing, all the others are there. A part of the cartridge's things each, side by side.
+struct DamagedCartridgeParts : testing::TestWithParam<u32> {
+    static constexpr u32 count = 8;
+};
+TEST_P(DamagedCartridgeParts, CanBeGoneThrough) {
     if (!std::getenv("KESTRUN_LONG_TESTS")) GTEST_SKIP() << "takes minutes";
     const std::vector<u8> sound = sample_cartridge();
-    for (const cartridge::Asset& asset : cartridge::assets) {
+    for (size_t i = GetParam(); i < std::size(cartridge::assets); i += count) {
+        const cartridge::Asset& asset = cartridge::assets[i];
         std::vector<u8> damaged = sound;
         Random random(2);
         constexpr auto& here_and_there = damages[1];
@@ -102,6 +106,7 @@ TEST(DamagedCartridges, CanBeGoneThrough) {
         EXPECT_EQ(CartridgeWalk(std::move(damaged)).faults, "") << asset.subject;
     }
 }
+INSTANTIATE_TEST_SUITE_P(, DamagedCartridgeParts, testing::Range(0u, DamagedCartridgeParts::count));
 
 /// A few odd numbers cost no map.
 TEST(DamagedCartridges, HaveOddNumbersInTheirMaps) {
