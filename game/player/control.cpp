@@ -2,6 +2,7 @@
 
 #include "game/front_end/title_codes.hpp"
 #include "game/game_state.hpp"
+#include "game/math/angles.hpp"
 #include "game/player/action_button.hpp"
 #include "game/player/aiming.hpp"
 #include "game/player/gait.hpp"
@@ -163,8 +164,8 @@ private:
         case MovePhase::turns: {
             const bool crouches = player.flags.has(Character::crouches);
             player.heading += hip_turn(player) + (crouches ? constants.crouched_settling : constants.settling);
-            player.turn_step =
-                float(constants.settling_share * (player.old_heading + player.last_turn - player.heading));
+            const float rest = wrapped_angle(player.old_heading + player.last_turn - player.heading);
+            player.turn_step = float(constants.settling_share * rest);
             player.turn_frames = u8(9);
             break;
         }

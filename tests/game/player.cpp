@@ -189,6 +189,29 @@ TEST(Player, StaysWholeWhicheverWaySheTurns) {
     if (screen) save_picture(film.sheet(), "turns.png");
 }
 
+/// Whatever way he looks: a direction may be told as 0 or as a whole turn.
+TEST(Player, MakesNoPirouetteAfterAShortStep) {
+    constexpr int directions = 8;
+    Play play;
+    for (int looks = 0; looks < directions; ++looks)
+        for (int way = 0; way < directions; ++way)
+            for (const int frames : {3, 6, 12}) {
+                SCOPED_TRACE(testing::Message() << looks << " eighths round, then " << way << " for " << frames);
+                play.start(yard);
+                play.step(30);
+                const float start = float(looks) * 2 * pi / directions, push = float(way) * 2 * pi / directions;
+                her().heading = start;
+                float turned = 0;
+                for (int step = 0; step < 40; ++step) {
+                    const float before = her().heading;
+                    const s8 strength = step < frames ? 80 : 0;
+                    play.step(1, {.stick_x = s8(strength * std::sin(push)), .stick_y = s8(strength * std::cos(push))});
+                    turned += std::abs(wrapped_angle(her().heading - before));
+                }
+                EXPECT_LT(turned, std::abs(wrapped_angle(her().heading - start)) + 0.3f);
+            }
+}
+
 // --- whole walks -----------------------------------------------------------------------------------------------------
 
 TEST(Player, WalksTheSameWayEveryTime) {
