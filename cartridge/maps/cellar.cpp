@@ -64,6 +64,8 @@ MapPlan cellar() {
     sparks.key = u8(key++);
     put_usable(plan, second, {5586, deep, 5700}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
                0x64); // the sluice
+    put_item(plan, first, {5210, deep, 4720}, PropKind::remedy);
+    put_item(plan, second, {5120, deep, 5620}, PropKind::remedy);
     put_item(plan, well, {6850, deep, 4500}, PropKind::scatter_gun_rounds);
     put_script_zone(plan, well, "round the well", {6100, 3900, 7000, 5100}, 3);
     put_script_zone(plan, second, "the way up", {4400, 5820, 4700, 6020}, 1);

@@ -58,6 +58,9 @@ MapPlan great_hall() {
                0x23);
     put_jar(plan, hall, {5900, 0, 4400}, 0x24);
     put_jar(plan, hall, {5800, 0, 4400}, 0x25);
+    // Who has come wounded would come so again after each defeat.
+    put_item(plan, hall, {4870, 0, 4850}, PropKind::remedy);
+    put_item(plan, chambers, {4850, 0, 6080}, PropKind::remedy);
     put_item(plan, gallery, {4150, 160, 4400}, PropKind::lamp);
 
     put_script_zone(plan, chambers, "the middle of the chambers", {4200, 5800, 5600, 5940}, 2);

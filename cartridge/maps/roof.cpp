@@ -21,10 +21,10 @@ MapPlan roof() {
     for (const auto& [kind, weapon] : {std::pair(Person::cloaked_falconer, Weapon::fast_gun),
                                        {Person::burning_falconer, Weapon::flame_thrower},
                                        {Person::seeking_falconer, Weapon::slow_gun}}) {
-        put_enemy(plan, top, {5000, 0, 5700}, 180, kind, weapon, call_class, call_class + 1);
+        put_enemy(plan, top, {5300, 0, 5700}, 180, kind, weapon, call_class, call_class + 1);
         ++call_class;
     }
-    plan.route(100, {{5000, 5700}});
+    plan.route(100, {{5300, 5700}}); // not where she hides him
     plan.route(102, {{4200, 4200}, {5800, 4200}, {5800, 5800}, {4200, 5800}, {5000, 5000}});
 
     // At the far edge, where he goes only when somebody lures him.

@@ -40,7 +40,7 @@ MapPlan tower() {
 
     put_lamp(plan, ground, {5000, 700, 5000});
     plan.start(0, ground, {5290, 0, 5480}, -90); // where its demonstration begins, too
-    plan.start(1, first, {4500, storey, 4620}, 90);
+    plan.start(1, first, {4740, storey, 4620}, 90);
 
     put_enemy(plan, ground, {5400, 0, 5000}, -90, Person::watchman, Weapon::repeater, 1, 2);
     put_enemy(plan, second, {5430, 2 * storey, 5400}, 180, Person::captain, Weapon::scatter_gun, 2, 3);
@@ -60,6 +60,8 @@ MapPlan tower() {
     lift.options = u16(0x0100); // not too fast; the lower byte is the model
     lift.model = PropModel::lift;
     lift.key = u8(0x20);
+    put_item(plan, ground, {5150, 0, 5400}, PropKind::remedy);
+    put_item(plan, first, {4960, storey, 4720}, PropKind::remedy);
     put_item(plan, first, {5500, storey, 4500}, PropKind::rockets);
     put_item(plan, first, {5500, storey, 4700}, PropKind::charges);
     put_script_zone(plan, second, "the way to the roof", {5260, 5400, 5600, 5600}, 1);

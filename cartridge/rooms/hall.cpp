@@ -9,12 +9,23 @@ constexpr Point down_plan{0, 0, 1}, up_plan{0, 0, -1}, to_left{1, 0, 0}, to_righ
 
 constexpr float left = 6000, right = 4000, near = 4300, far = 5700, ceiling = 600;
 
+/// A stone in the wall that carries the end of an arch.
+void put_corbel(RoomModel& model, Surface surface, Point top, Point out) {
+    const Point side = cross(up, out) * 30, end = top + out * 36, edge = end - up * 22, foot = top - up * 70;
+    model.shape(surface, {edge - side, edge + side, end + side, end - side});
+    model.shape(surface, {foot - side, foot + side, edge + side, edge - side});
+    model.shape(surface, {foot + side, top + side, end + side, edge + side});
+    model.shape(surface, {foot - side, edge - side, end - side, top - side});
+}
+
 void put_arcades(RoomModel& model) {
     constexpr float spring = 380, thickness = 44;
     constexpr float rows[]{near, 4700, 5200, far};
     for (const float x : {4700.0f, 5300.0f}) {
         for (size_t i = 0; i + 1 < std::size(rows); ++i)
             put_arch(model, Surface::warm_masonry, {x, 0, rows[i]}, {x, 0, rows[i + 1]}, spring, ceiling, thickness);
+        put_corbel(model, Surface::warm_masonry, {x, spring + 12, near}, down_plan);
+        put_corbel(model, Surface::warm_masonry, {x, spring + 12, far}, up_plan);
         for (const float z : {4700.0f, 5200.0f}) put_column(model, Surface::warm_masonry, {x, 0, z}, 34, spring + 20);
     }
     for (const float z : {4700.0f, 5200.0f})
@@ -37,7 +48,7 @@ void put_hall(RoomModel& model) {
         model.haze({5660, 2, z}, to_left * 210, down_plan * 100, {120, 150, 240, 110}, 8);
 
     model.face(Surface::carpet, {4910, 1, near}, down_plan * (far - near), to_left * 180, 350);
-    for (const float x : {4700.0f, 5180.0f, 5520.0f})
+    for (const float x : {4590.0f, 5180.0f, 5520.0f})
         model.face(Surface::banner, {x + 40, 260, far - 3}, to_right * 80, up * 240, 250);
     for (const float x : {4780.0f, 5220.0f}) put_lantern(model, {x, 200, near}, down_plan, 300);
     for (const float x : {4380.0f, 5120.0f}) put_lantern(model, {x, 230, far}, up_plan, 300);

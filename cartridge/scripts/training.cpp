@@ -8,7 +8,7 @@ extern const StoryText training_story{__FILE__, __LINE__, R"(
 page welcome told
   Odo: they're paid to stand still.
 page on_aims told
-  You aim. The action button fires.
+  You aim. %BA fires.
 page on_fires told
   A clean shot.
 page on_reloads told

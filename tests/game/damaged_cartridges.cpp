@@ -138,7 +138,7 @@ TEST(DamagedCartridges, HaveOddNumbersInTheirMaps) {
                 std::ranges::copy(archive, image.begin() + game::maps_archive.value);
                 play_on(std::move(image), {map});
             }
-            std::_Exit(refused > rounds / 10);
+            std::_Exit(refused > 1 + rounds / 10); // where the damage met a section's start
         };
         EXPECT_EXIT(play_damaged(), testing::ExitedWithCode(0), "") << int(map);
     }

@@ -11,7 +11,8 @@ namespace fs = std::filesystem;
 
 class BadStarts : public testing::Test {
 protected:
-    BadStarts() {
+    void SetUp() override {
+        if (has_address_sanitizer) GTEST_SKIP() << "messages come from a forked process, where its allocator may hang";
         prepare_own_program();
         fs::copy_file(sample_cartridge_path(), "program/sample.z64");
         setenv("KESTRUN_LEVELLOG", "", 1);
