@@ -227,7 +227,8 @@ std::string name_of_button(char letter) {
                                       {'B', pad::b, GameAction::B},
                                       {'Z', pad::z, GameAction::Z},
                                       {'R', pad::r, GameAction::R},
-                                      {'L', pad::l, GameAction::L}};
+                                      {'L', pad::l, GameAction::L},
+                                      {'U', pad::c_up, GameAction::CUp}};
     const auto button = std::ranges::find(buttons, letter, &Button::letter);
     if (button == std::end(buttons)) return {letter};
     if (plays_by_keyboard) return key_name(button->bit);

@@ -78,7 +78,8 @@ PadReport read_pad_state(u32 number);
 std::string key_name(u16 button);
 /// The keys for the stick: up, left, down, right.
 std::string stick_key_names();
-/// What the first player presses for the button A, B, Z, R or L, on the device that he used last. Any thread.
+/// What the first player presses for the button A, B, Z, R or L, or the upper C button (U), on the device that he used
+/// last. Any thread.
 std::string name_of_button(char letter);
 
 /// From now on the game gets these values from the pad during play.

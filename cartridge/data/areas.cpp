@@ -108,12 +108,12 @@ void put_lamps() {
 
 // --- scenery ---------------------------------------------------------------------------------------------------------
 
-/// Eight staves in three rings, and a lid.
+/// Eight staves, a hoop round them, and a lid.
 Ptr<DisplayCommand> barrel() {
     using namespace gfx;
     constexpr u32 staves = 8;
-    constexpr struct { float radius, height; } rings[]{{33, 0}, {40, 40}, {33, 80}, {33, 80}};
-    constexpr u32 lid = 3;
+    constexpr struct { float radius, height; } rings[]{{33, 0}, {40, 34}, {40, 46}, {33, 80}, {33, 80}};
+    constexpr u32 lid = 4, wood = 0x8C5C34FF, iron = 0x565660FF;
     const auto vertices = place<Vertex>(staves * u32(std::size(rings)));
     for (u32 ring = 0; ring < std::size(rings); ++ring) {
         for (u32 i = 0; i < staves; ++i) {
@@ -131,14 +131,16 @@ Ptr<DisplayCommand> barrel() {
     }
     std::vector<DisplayCommand> list{
         pipe_sync(), combine({primitive, zero, shade, zero}, {zero, zero, zero, one}, unchanged, unchanged),
-        primitive_colour(0xB98250FF), load_vertices(vertices, staves * 4)};
-    for (u32 ring = 0; ring < 2; ++ring) {
+        load_vertices(vertices, staves * lid)};
+    for (u32 ring = 0; ring + 1 < lid; ++ring) {
+        list.insert(list.end(), {pipe_sync(), primitive_colour(ring == 1 ? iron : wood)});
         for (u32 i = 0; i < staves; ++i) {
             const u32 a = ring * staves + i, b = ring * staves + (i + 1) % staves;
             list.push_back(triangles(a, b, b + staves, a, b + staves, a + staves));
         }
     }
-    for (u32 i = 1; i + 1 < staves; ++i) list.push_back(triangle(lid * staves, lid * staves + i, lid * staves + i + 1));
+    list.push_back(load_vertices(vertices + s32(lid * staves), staves));
+    for (u32 i = 1; i + 1 < staves; ++i) list.push_back(triangle(0, i, i + 1));
     list.insert(list.end(), {pipe_sync(), lit_texture, end()});
 
     const auto placed = place<DisplayCommand>(u32(list.size()));

@@ -63,7 +63,10 @@ void add_coat(FigureModel& model) {
             .part(from, from + 8)
             .until(2);
     }
-    model.add(Bone::waist, coat, 12, {level(109, 11.4, 8.4), level(97, 13.4, 10.2), level(89, 14.9, 11.2)});
+    // Closed below, where who crouches shows it.
+    model.add(Bone::waist, coat, 12,
+              {level(109, 11.4, 8.4), level(97, 13.4, 10.2), level(89, 14.9, 11.2), level(81, 13.6, 10.6),
+               level(75, 4, 3)});
     model.add(Bone::waist, leather, 12, {level(107, 12.7, 9.8), level(102, 13.4, 10.4)});
     model
         .add(Bone::waist, brass, 4,

@@ -36,18 +36,18 @@ MapPlan great_hall() {
     // Ends where the door begins, or the view would cut to and fro before it.
     put_camera(plan, hall, "the corner by the turret", {5600, 5330, 5990, 5550}, Zone::fixed_camera, 41,
                {5650, 380, 4850}, 25, 10);
-    // Seen from whoever is there. Who has dropped from the gallery has its wall at her back, and no room for an eye.
-    put_camera(plan, hall, "below the gallery", {4300, 4450, 4460, 4750}, Zone::rail_camera, 43, {200, 220, 260});
-    put_camera(plan, chambers, "the end of the chambers", {5300, 6200, 5700, 6500}, Zone::rail_camera, 42,
-               {-220, 260, -180});
+    // Who has dropped from the gallery has its wall at her back, and no room for an eye.
+    put_camera(plan, hall, "below the gallery", {4300, 4450, 4460, 4750}, Zone::fixed_camera, 43, {4560, 300, 5050},
+               -23, 202);
+    put_camera(plan, chambers, "the end of the chambers", {5300, 6200, 5700, 6500}, Zone::fixed_camera, 42,
+               {5220, 270, 5950}, 22, 35);
     plan.start(0, hall, {5000, 0, 4650}, 0);
     plan.start(1, chambers, {5000, 0, 6000}, 0);
 
-    put_enemy(plan, hall, {5000, 0, 5500}, 180, Person::captain, Weapon::scatter_gun, 1, 2);
+    put_enemy(plan, hall, {4860, 0, 5480}, 90, Person::captain, Weapon::scatter_gun, 1, 2);
     // Before the beams, into which he can be lured.
     CharacterPlacement& armour = put_enemy(plan, chambers, {4500, 0, 6100}, 180, Person::armour, Weapon::pole, 2, 3);
     armour.orders->options = Orders::charges | Orders::sleeps;
-    plan.line({.name = "into the hall", .x1 = 6000, .z1 = 4800, .x2 = 4300, .z2 = 4800, .floor = hall, .value = 1});
     plan.line(
         {.name = "into the chambers", .x1 = 6000, .z1 = 5950, .x2 = 4000, .z2 = 5950, .floor = chambers, .value = 2});
 

@@ -119,7 +119,8 @@ MapPlan training_yard() {
                                            .walls = 100});
     plan.stairs(yard, stand, {5500, 5400, 5800, 5720}, Side::top, Material::wood);
     plan.ledge(stand, Side::left, 5050, 5250);
-    put_camera(plan, yard, "below the stand", {5340, 5000, 5500, 5300}, game::Zone::rail_camera, 40, {-200, 220, -260});
+    put_camera(plan, yard, "below the stand", {5340, 5000, 5500, 5300}, game::Zone::fixed_camera, 40, {5200, 230, 4850},
+               21, 33);
     put_moon(plan, yard);
     plan.start(0, yard, {5000, 0, 4600}, 0);
     // Patient watchmen, one of whom is only seen from behind the wall. When all have fallen the next class comes.

@@ -88,9 +88,10 @@ void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Numb
     const int way = use == ThingUse::crawls_through || use == ThingUse::mans_gun ? reach : -reach;
     const int x = spot.x + int(std::lround(way * std::sin(angle))),
               z = spot.z + int(std::lround(way * std::cos(angle)));
-    const int beside = use == ThingUse::switches ? 110 : reach; // one may also stand at its wall
+    // One may also stand at a switch's wall, or beside a gun.
+    const int beside = use == ThingUse::crawls_through ? reach : 110, along = use == ThingUse::mans_gun ? 115 : reach;
     const bool faces_x = heading % 180 != 0;
-    const int wide = faces_x ? reach : beside, deep = faces_x ? beside : reach;
+    const int wide = faces_x ? along : beside, deep = faces_x ? beside : along;
     place.plot = {std::max(room.left, x - wide), std::max(room.top, z - deep), std::min(room.right, x + wide),
                   std::min(room.bottom, z + deep)};
     place.drawn = false;

@@ -60,6 +60,7 @@ MapPlan yard(bool for_title) {
     plan.line({.name = "at the ford", .x1 = 6600, .z1 = 4950, .x2 = 3400, .z2 = 4950, .floor = ground, .value = 2});
 
     put_script_zone(plan, ground, "at the outer gate", {4870, 3800, 5130, 3920}, 3);
+    put_script_zone(plan, ground, "before the ford", {4700, 4820, 5300, 4990}, 7);
     put_script_zone(plan, shore, "behind the ford", {4600, 5820, 5400, 6000}, 2);
 
     put_crate(plan, ground, {5500, 0, 4250}, 0x20);

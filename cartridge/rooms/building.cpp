@@ -441,13 +441,22 @@ void put_barrel(RoomModel& model, Point foot, float radius, float height) {
         const float angle = float(i) * 2 * pi / sides;
         return foot + Point{std::sin(angle) * radius * share, level * height, std::cos(angle) * radius * share};
     };
+    struct Ring {
+        float share, level;
+    };
+    constexpr Ring rings[]{{0.8f, 0}, {1, 0.45f}, {1, 0.55f}, {0.8f, 1}};
     std::vector<Point> lid;
     for (int i = 0; i < sides; ++i) {
-        model.shape(Surface::planks, {rim(i, 0.8f, 0), rim(i + 1, 0.8f, 0), rim(i + 1, 1, 0.5f), rim(i, 1, 0.5f)});
-        model.shape(Surface::planks, {rim(i, 1, 0.5f), rim(i + 1, 1, 0.5f), rim(i + 1, 0.8f, 1), rim(i, 0.8f, 1)});
+        for (size_t k = 0; k + 1 < std::size(rings); ++k) {
+            const auto [low, low_level] = rings[k];
+            const auto [high, high_level] = rings[k + 1];
+            model.shape(k % 2 ? Surface::iron : Surface::beams,
+                        {rim(i, low, low_level), rim(i + 1, low, low_level), rim(i + 1, high, high_level),
+                         rim(i, high, high_level)});
+        }
         lid.push_back(rim(i, 0.8f, 0.97f));
     }
-    model.shape(Surface::beams, lid);
+    model.shape(Surface::planks, lid);
 }
 
 void put_pine(RoomModel& model, Point foot, float height) {

@@ -18,7 +18,7 @@ RoomModels small_room_models() {
     put_window(model, {.place = {right, 110, 5000}, .facing = to_left, .width = 110, .height = 170, .lit = false});
     put_shelves(model, {5320, 0, far}, up_plan, 200, 220);
     put_shelves(model, {4680, 0, far}, up_plan, 200, 220);
-    for (const float x : {4560.0f, 4640.0f}) put_barrel(model, {x, 0, near + 8});
+    for (const float x : {4560.0f, 4640.0f}) put_barrel(model, {x, 0, near + 20});
     put_lantern(model, {left, 180, 4700}, to_right, 350);
     put_lantern(model, {right, 180, 4700}, to_left, 350);
     model.face(Surface::carpet, {4800, 1, 4950}, down_plan * 350, to_left * 400, 200);
@@ -45,8 +45,8 @@ RoomModels cellar_room() {
         put_arch(vaults, Surface::warm_masonry, {x, floor, 4000}, {x, floor, 4500}, spring, ceiling, 50);
         put_arch(vaults, Surface::warm_masonry, {x, floor, 4500}, {x, floor, 5000}, spring, ceiling, 50);
     }
-    for (const float x : {4460.0f, 4540.0f, 4620.0f}) put_barrel(vaults, {x, floor, 4012}, 36, 100);
-    for (const float z : {5300.0f, 5390.0f}) put_barrel(vaults, {4412, floor, z}, 36, 100);
+    for (const float x : {4460.0f, 4550.0f}) put_barrel(vaults, {x, floor, 4022}, 36, 100);
+    for (const float z : {5300.0f, 5390.0f}) put_barrel(vaults, {4422, floor, z}, 36, 100);
     put_way_up(vaults, Surface::warm_masonry, {4500, floor, 5876}, down_plan, 150);
     put_box(models.back(), Surface::warm_masonry, Surface::water, {6320, floor, 4420}, {6480, floor + 60, 4580});
     return models;

@@ -55,7 +55,7 @@ void put_gate(RoomModel& model) {
     }
     put_beam(model, Surface::flagstones, {middle - half - 60, top, far - depth}, {middle + half + 60, top + 62, far});
     for (const auto& [x, size] : {std::pair(5470.0f, 34.0f), {5545.0f, 30.0f}})
-        put_barrel(model, {x, 0, far - 8}, size, 2.7f * size);
+        put_barrel(model, {x, 0, far - 18}, size, 2.7f * size);
     // Banners.
     for (const float x : {4640.0f, 5360.0f})
         model.face(Surface::banner, {x + 45, 150, far - 4}, to_right * 90, up * 220, 120);
@@ -104,7 +104,7 @@ void put_shed(RoomModel& model) {
     put_box(model, Surface::planks, Surface::beams, {l, 0, n}, {r, height, f}, 300);
     put_gable_roof(model, Surface::thatch, Surface::planks, {l, height, n}, {r, height + 230, f}, false, 45);
     put_window(model, {.place = {l, 120, 4500}, .facing = to_right, .width = 80, .height = 110, .glow = true});
-    for (const float z : {4265.0f, 4720.0f}) put_barrel(model, {l - 6, 0, z}, 34);
+    for (const float z : {4265.0f, 4720.0f}) put_barrel(model, {l - 20, 0, z}, 34);
     for (const auto& [x, z] : {std::pair(l, n), {l, f}, {r, n}, {r, f}})
         put_box(model, Surface::beams, Surface::beams, {x - 9, 0, z - 9}, {x + 9, height - 20, z + 9});
 }

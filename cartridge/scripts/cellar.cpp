@@ -19,6 +19,7 @@ page water_is_foul told
 
 script way_up = 1
   when in_zone 1
+  fade to_black
   scene stage_ends
   go_to 52 0
 

@@ -19,7 +19,7 @@ page who_goes_there told
 page locked told
   Locked. The captain wears the key.
 page key_found told
-  The captain's key.
+  Now you have the captain's key.
 page beams_burn told
   The beams burn. Find the switch.
 page beams_go_out told
@@ -27,6 +27,7 @@ page beams_go_out told
 
 script way_down = 1
   when in_zone 1
+  fade to_black
   scene stage_ends
   go_to 17 0
 
@@ -37,6 +38,7 @@ script chambers = 2
 
 script captain_calls
   when minutes 0
+  bring captains_class                          # nobody appears out of thin air
   say 3s who_goes_there
 
 script captain_falls

@@ -17,7 +17,7 @@ page charges told
 page quiet_gun told
   A quiet hand gun
 page lamp told
-  A lamp. Light it under THINGS.
+  A lamp. The pause menu lights it.
 page repeater told
   A repeater
 page scatter_gun told

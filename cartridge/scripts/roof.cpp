@@ -48,23 +48,30 @@ script victory
   when last_died frost
   prop west_beam off                            # or they would shine through what follows
   prop east_beam off
-  say 3s let_it_go
-  wait 3s
+  wait 2s                                       # he sinks
   choose flag story_began
   case 1
-    fade to_black
     scene begins
+    look 8  4900 150 3860  5000 900 6800        # the moon, and what crosses it
+    picture bird_flies
+    show_view 8
+    picture bird_is_followed
+    say 4s let_it_go
+    wait 11.5s
+    fade to_black
     picture roll                                # over the room's own memory: no way back
     fade in
     picture first_rolls
     wait 6s
     picture all_roll
     wait 5s
-    wait 8s
+    wait 11.5s
     fade to_black
     picture ends
     scene back_to_title
   case otherwise
+    say 3s let_it_go
+    wait 3s
     scene stage_ends
     scene shows_summary
   end

@@ -13,6 +13,7 @@ name lifts_rest 1                               # a counter
 
 script way_to_the_roof = 1
   when in_zone 1
+  fade to_black
   scene stage_ends
   go_to 62 0
 

@@ -25,10 +25,16 @@ page before_the_lamps wren
   I'll be back before the lamps are out.
 page how_to_fight told
   %BR aims, %BA fires, %BB reloads.
+page how_to_duck told
+  %BZ crouches under their shots.
+page more_weapons told
+  %BU changes your weapon.
+page one_can_wade told
+  The ford is shallow. Wade through.
 page shut_for_the_night told
   Shut for the night.
 page dry_feet told
-  The hall lies ahead. %BA opens it.
+  The hall lies ahead. %BA opens doors.
 
 script news not_after_jump                      # nor after her death
   when minutes 0
@@ -80,6 +86,10 @@ script over_the_ford = 2
   checkpoint 1
   say 3s dry_feet
 
+script before_the_ford = 7
+  when in_zone 7
+  say 3s one_can_wade
+
 script tries_the_outer_gate = 3 again
   when in_zone 3
   when action_button
@@ -94,6 +104,10 @@ script second_goes_on again
 script explains                                 # also to who has skipped the scene
   when ended news
   say 5s how_to_fight
+  say 4s how_to_duck
+script first_falls
+  when last_died 1
+  say 3s more_weapons
 )"};
 
 } // namespace cartridge

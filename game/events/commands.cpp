@@ -29,6 +29,7 @@
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
 #include "game/world/areas.hpp"
+#include "game/world/map_memory.hpp"
 #include "game/world/zones.hpp"
 
 #include <algorithm>
@@ -215,6 +216,7 @@ void end_stage() {
     if (const Ptr<Character> player = player_records[0]) {
         stage_progress->life_restored += 100 - player->health;
         player->health = 100;
+        player_store_carried_values(player); // or he would only have it once the game is saved
     }
     ++stage_progress->stage;
     progress_flags_reset();

@@ -41,7 +41,7 @@ GUEST_ROUTINE(0x8009A4E0, text_page_record_remove);
 // --- steps -----------------------------------------------------------------------------------------------------------
 
 /// Fills in numbers: "%N12" is the scripts' counter 12, "%w" the controller pak that a dialog is about. "%BR" becomes
-/// what the player presses for R. Small letters become capitals.
+/// what the player presses for R, "%BU" for the upper C button. Small letters become capitals.
 void text_expand_placeholders(Ptr<char> to, Ptr<char> text);
 GUEST_ROUTINE(0x8009A11C, text_expand_placeholders);
 void text_string_upcase_copy(Ptr<char> to, Ptr<char> text);

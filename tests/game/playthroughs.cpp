@@ -111,7 +111,7 @@ TEST(Playthroughs, ComeToTheEndWithOtherChoices) {
 }
 
 TEST(Playthroughs, NameWhatComesOutOtherwise) {
-    constexpr u32 yard_is_reached = 200;
+    constexpr u8 watchman = 3;
     const struct {
         void (*change)();
         const char* difference;
@@ -127,9 +127,10 @@ TEST(Playthroughs, NameWhatComesOutOtherwise) {
     };
     for (const auto& [change, expected] : cases) {
         WholeGame game;
-        u32 steps = 0;
+        u32 steps = 0; // since the first watchman has come
         const std::string difference = RecordedGame::load(path_of("in_a_hurry.txt")).play(game.play, [&] {
-            if (++steps == yard_is_reached) change();
+            const bool is_there = characters[1].slot && characters[1].kind == watchman;
+            if (is_there && ++steps == 10) change();
         });
         EXPECT_TRUE(std::regex_search(difference, std::regex(expected))) << difference;
     }

@@ -112,6 +112,7 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
         ASSERT_TRUE(play.ends_within(40 * 30));
         play.step(30);
         const u8 stage = stage_progress->stage;
+        stage_progress->health = 40; // as he was when he came
         for (const auto& [x, z, then] : way) {
             for (u32 i = 0; i < 60 && !goes_to(play, x, z, 10); ++i) play.player().health = s8(100);
             if (then == acts) {

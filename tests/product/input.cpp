@@ -144,7 +144,7 @@ TEST_F(Input, ButtonsAreCalledAsTheDeviceInUseHasThem) {
     VirtualController pad;
     hold({SDL_SCANCODE_W});
     read();
-    for (const auto& [letter, name] : {std::pair('A', "F"), {'Z', "Space"}, {'?', "?"}})
+    for (const auto& [letter, name] : {std::pair('A', "F"), {'Z', "Space"}, {'U', "Y"}, {'?', "?"}})
         EXPECT_EQ(name_of_button(letter), name);
     hold({});
     pad.press(controller::start);
