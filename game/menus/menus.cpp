@@ -2,6 +2,7 @@
 
 #include "game/events/game_flags.hpp"
 #include "game/game_state.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/menus/dialog.hpp"
 #include "game/menus/menu_drawing.hpp"
 #include "game/menus/menu_screens.hpp"
@@ -507,6 +508,7 @@ static bool last_screen_darkens(const ObjectSlot& host) {
 }
 
 static void forget(const MenuRecord& menu) {
+    wait_for_graphics_tasks(); // the last frame may still load images from there
     menu.id = MenuId::none;
     menu.count = 0;
 }

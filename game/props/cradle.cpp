@@ -3,6 +3,7 @@
 #include "game/effects/fire_grids.hpp"
 #include "game/effects/flames.hpp"
 #include "game/effects/glows.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/sound/requests.hpp"
 #include "game/world/lights.hpp"
@@ -196,6 +197,7 @@ void shine(const Machine& machine) {
     const LightSet<2>& lights = *machine.lights;
     const bool is_burning = machine.motions & burns;
     const u8 chance = u8(osGetTime_trelix() & 3);
+    wait_for_graphics_tasks(); // the last frame may still be lit by them
     for (const s32 i : {0, 1})
         light_colour_set(lights.lights[i], is_burning ? LightColour{140, 140, 140} : LightColour{255, 255, 255});
     light_colour_set(*lights.ambient,
