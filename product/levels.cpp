@@ -5,6 +5,7 @@
 #include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/stage/options.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stage_steps.hpp"
@@ -161,7 +162,7 @@ static void enter_saved_stage(bool gameplay) {
 }
 
 static void start_stage(bool gameplay, s32 stage) {
-    const u8 difficulty = stage_progress->difficulty;
+    const u8 difficulty = gameplay && demo_counter == 0 ? stage_progress->difficulty : options->difficulty;
     forget_last_game();
     stage_progress->difficulty = difficulty;
     // Who comes in from another map brings these along.

@@ -118,7 +118,7 @@ constexpr LabelText labels[]{
 
     // Others are written in their place: these are as long, or only say that there is a text.
     {two_teams, "2 AGAINST 2"},
-    {teams_by_score, "2 TO 2, BY SCORE"},
+    {teams_by_score, "2 : 2, BY SCORE"},
     {minutes, "1 MIN"},
     {thousands, "100,000"},
     {slot, "-"},
@@ -148,7 +148,7 @@ void put_menus() {
     put(player_title, "PLAYER %d");
     put(empty_slot_line, "%2d EMPTY");
     put(two_teams_line, "2 AGAINST %d");
-    put(teams_by_score_line, "2 TO %d, BY SCORE");
+    put(teams_by_score_line, "2 : %d, BY SCORE");
     put(no_time_line, "%2d  NOT CLEARED");
     put(player_of_results, "%dP");
     put(number_of_results, "%d");

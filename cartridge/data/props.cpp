@@ -132,9 +132,10 @@ void put_plain_props() {
     for (const float value : {2, 4, 6, 8, 10, 12, 15, 20}) lift_speeds[speed++] = value;
     while (speed < lift_speeds.count) lift_speeds[speed++] = 10.0f;
 
-    prop_reach->distance = 80, prop_reach->left = prop_reach->right = 0.8;
+    constexpr double distance = 115, beside = 1.9; // one needn't look straight at it
+    prop_reach->distance = distance, prop_reach->left = prop_reach->right = beside;
     const PickupReach& reach = *dropped_item_reach;
-    reach.distance = 100, reach.height = 120, reach.left = reach.right = pi / 3;
+    reach.distance = distance, reach.height = 120, reach.left = reach.right = beside;
     for (u32 i = 0; i < pickup_sizes.count; ++i) {
         s32 axis = 0;
         for (const s16 half : {12, 8, 12}) pickup_sizes[i].half[axis++] = half;

@@ -20,7 +20,7 @@ void put_settings() {
     fill(names_of_rules_for_two, place_text("LAST ONE STANDING"), place_text("CARRY THE TOKEN"),
          place_text("SEVEN COLOURS"), place_text("CATCH THE LIGHTS"), place_text("TEAMS OF THREE"));
     fill(names_of_rules_for_more, place_text("FREE FOR ALL"), place_text("2 AGAINST %d"), place_text("FREE, BY SCORE"),
-         place_text("2 TO %d, BY SCORE"));
+         place_text("2 : %d, BY SCORE"));
     put(no_limit_text, "NO LIMIT");
     put(score_limit_text, "%d,000");
     put(time_limit_text, "%d MIN");

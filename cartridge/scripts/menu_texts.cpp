@@ -48,38 +48,38 @@ page colours_now menu
 page lights_now menu
   Catch the lights.
 page rosters_now menu
-  Who falls is followed by the next of three.
+  Whoever falls is followed by the next.
 page more_players_now menu
-  Each for himself, or two teams:
+  Everybody alone, or two teams:
   those in your colour are your friends.
   Each player needs a controller.
 page last_standing menu
   The last one standing wins.
-  When time is up it is the healthier one.
+  When time is up, the healthier one does.
 page token menu
-  There is one token. Who carries it
+  There is one token. Whoever carries it
   gets a point every ten seconds.
 page colours menu
-  Seven lights lie about, each in its colour.
-  Who has them all wins.
+  Seven lights lie about and change colour.
+  Whoever has all seven colours wins.
 page lights menu
   Lights come and go.
-  Who catches seven of them wins.
+  Whoever catches seven of them wins.
 page rosters menu
   Each player has three figures.
-  Who falls is followed by the next one.
+  Whoever falls is followed by the next.
 page alone menu
-  Each for himself.
+  Everybody fights alone.
   The last one standing wins.
 page teams menu
   Two teams.
-  The last one standing wins for his own.
+  The team of the last one standing wins.
 page alone_by_score menu
-  Each for himself.
-  Hits bring points, and who falls comes back.
+  Everybody fights alone.
+  Hits bring points. Whoever falls comes back.
 page teams_by_score menu
   Two teams share their points.
-  Hits bring points, and who falls comes back.
+  Hits bring points. Whoever falls comes back.
 )"};
 
 /// The numbers are the front end's. Two are shown over the title, and stand below its letters.

@@ -4,23 +4,23 @@
 namespace cartridge {
 
 extern const StoryText training_story{__FILE__, __LINE__, R"(
-# Each of a single line: a second one would cover the weapon's picture.
+# Each leads to the next exercise. Of a single line: a second one would cover the weapon's picture.
 page welcome told
-  Odo: they're paid to stand still.
+  Odo: hold %BR, and aim at one.
 page on_aims told
-  You aim. %BA fires.
+  Good. Now %BA fires.
 page on_fires told
-  A clean shot.
+  A clean shot. %BB reloads.
 page on_reloads told
-  Full again. Reload before you must.
+  Full again. %BU changes weapons.
 page on_leans told
-  From here you look round the end.
+  Go to its end and aim from there.
 page on_fires_leaning told
   Fired from cover. Nobody saw you.
 page on_rolls told
-  That was quick.
+  Quick! At a wall, %BA leans on it.
 page on_changes_weapon told
-  Each weapon has its distance.
+  Hold %BZ, run, and press %BA: a roll.
 page on_locks_on told
   Your aim holds him now.
 page on_strikes told

@@ -1,6 +1,7 @@
 #include "game/two_d/sprites.hpp"
 
 #include "game/graphics/frame.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/math/bounded_values.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/texels.hpp"
@@ -236,7 +237,10 @@ void sprite_set_fade(Ptr<Sprite2D> sprite, s32 fade, s32 value) {
     }
 }
 
-void sprite_clear_image(Ptr<Sprite2D> sprite) { sprite_fill_texture(sprite, 0); }
+void sprite_clear_image(Ptr<Sprite2D> sprite) {
+    wait_for_graphics_tasks();
+    sprite_fill_texture(sprite, 0);
+}
 
 void sprite_fill_texture(Ptr<Sprite2D> sprite, s32 value) {
     s32 bytes = sprite->width * sprite->height;

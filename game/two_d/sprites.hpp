@@ -105,7 +105,7 @@ GUEST_ROUTINE(0x8007C9D8, sprite_set_fade);
 
 // --- writing into a sprite's own image -------------------------------------------------------------------------------
 
-/// Clears the image.
+/// Clears the image, as soon as the last frame, which may show it, is drawn.
 void sprite_clear_image(Ptr<Sprite2D> sprite);
 GUEST_ROUTINE(0x80079048, sprite_clear_image);
 /// Fills the image with words of this value.

@@ -3,6 +3,7 @@
 #include "game/characters/damage.hpp"
 #include "game/effects/flames.hpp"
 #include "game/game_state.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
 #include "game/props/pieces.hpp"
@@ -193,6 +194,7 @@ void flame_stream_aim(Ptr<FlameStream> stream, Ptr<Character> character) {
 
 void flame_stream_mesh_update(s32 firing) {
     constexpr s32 near_end[]{0, 3, 4, 7}, far_end[]{1, 2, 5, 6};
+    wait_for_graphics_tasks(); // all streams share the mesh, and the last frame may still show it
     const auto place = [](const s32(&corners)[4], s32 z) {
         for (const s32 i : corners) stream_mesh[u32(i)].position[2] = s16(z);
     };

@@ -6,6 +6,7 @@
 #include "game/game_state.hpp"
 #include "game/hooks.hpp"
 #include "game/stage/pad_reading.hpp"
+#include "game/stage/options.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/world/character.hpp"
@@ -57,7 +58,8 @@ struct Levels : testing::Test {
 };
 
 TEST_F(Levels, JumpToTheStartOfAStage) {
-    stage_progress->difficulty = 2;
+    stage_progress->difficulty = 2; // of the demonstration that is shown
+    options->difficulty = 1;
     event_progress->checkpoint = 7;
     demo_counter = 0x10001;
     frames_before_stage = 1000; // in the game before
@@ -65,7 +67,7 @@ TEST_F(Levels, JumpToTheStartOfAStage) {
     request_stage_select(3, -1);
     EXPECT_EQ(frame(), "[levels] starting stage 3\n") << "the last request counts";
     EXPECT_EQ(stage_progress->stage, 3);
-    EXPECT_EQ(stage_progress->difficulty, 2);
+    EXPECT_EQ(stage_progress->difficulty, 1);
     EXPECT_EQ(stage_progress->health, 100);
     EXPECT_EQ(stage_progress->hand_gun_rounds, 8);
     EXPECT_EQ(event_progress->checkpoint, 0);
@@ -89,6 +91,11 @@ TEST_F(Levels, JumpToTheStartOfAStage) {
         EXPECT_EQ(frame(), "");
     }
     EXPECT_EQ(stage_progress->stage, 4);
+
+    stage_progress->difficulty = 2; // a game that goes on keeps its own
+    request_stage_select(0, 0);
+    frame();
+    EXPECT_EQ(stage_progress->difficulty, 2);
 }
 
 TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
