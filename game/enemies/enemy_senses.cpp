@@ -253,10 +253,10 @@ void ai_apply_option_bits(Ptr<Character> at, u32 mask) {
         if (orders.route_end != Orders::no_route) enter(enemy, EnemyState::patrols);
     }
     if (!(mask & of_action)) return;
-    const u8 state = ordered_states[orders.action];
+    constexpr u8 none = 255;
+    const u8 state = orders.action < ordered_states.count ? ordered_states[orders.action] : none; // as damaged maps say
     const bool is_idle = enemy.notices.has(Character::kneels) || enemy.state == EnemyState::is_at_ease;
     if (is_idle && orders.action == Orders::no_action) enter(enemy, EnemyState::stands);
-    constexpr u8 none = 255;
     if (state == none) return;
     const bool goes_down = state == EnemyState::starts_down_ledge || state == EnemyState::starts_down_ledge_too;
     if (enemy.state == EnemyState::patrols && goes_down) enemy.notices |= Character::on_route;

@@ -323,6 +323,14 @@ TEST_F(Enemies, EveryStateIsEnteredAndLeft) {
         }
 }
 
+TEST_F(Enemies, DoNothingOddWhenAMapOrdersIt) {
+    for (u32 action = ordered_states.count; action < 256; ++action) {
+        play.begin(yard);
+        const Character& enemy = play.bring(1, 0, u8(action));
+        ASSERT_LT(u32(enemy.state), enemy_states.count) << "ordered to do " << action;
+    }
+}
+
 TEST_F(Enemies, HitsCountByPart) {
     const struct {
         const char* name;

@@ -1,8 +1,8 @@
 #include "game/graphics/frame.hpp"
-#include "game/upward_calls.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/overlay.hpp"
 #include "game/two_d/rectangles.hpp"
+#include "game/upward_calls.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>

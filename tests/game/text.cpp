@@ -1,9 +1,9 @@
 #include "game/two_d/text.hpp"
 #include "cartridge/fonts.hpp"
-#include "game/upward_calls.hpp"
 #include "game/two_d/fonts.hpp"
 #include "game/two_d/message_window.hpp"
 #include "game/two_d/overlay.hpp"
+#include "game/upward_calls.hpp"
 #include "tests/support/game_machine.hpp"
 
 #include <gtest/gtest.h>
