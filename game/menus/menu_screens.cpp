@@ -305,7 +305,6 @@ void menu_screen_pop() {
     screen_host->draw = host_draw_before;
     host_update_before = null;
     screen_host = null;
-    whole_clears = 0; // on a wide window the screen also covered what lies beside the picture
 }
 
 bool menu_screen_enter(Screen screen, Screen from) {

@@ -154,6 +154,7 @@ void leave() {
             if (wanted_screen() == MenuScreen::load) leave_screen(restarting, u32(menu_result) > 1);
         }
         if (mode_before.has(mode_play)) restore_stage();
+        else load_stage_common_data(); // a wide picture shows what is drawn behind the title
         game_mode_bits = mode_before;
     }
     rumble_switch(true);
