@@ -166,10 +166,17 @@ private:
             {"shifted_line", shifted_line},
             {"centred_line", centred_line},
         };
-        if (words.size() < 3) fail("a page needs a name and who says it");
-        const auto look = looks.find(words[2]);
-        if (look == looks.end()) fail("nobody is called ", words[2]);
-        const bool is_typed = words.size() > 3 && words[3] == "slowly";
+        size_t speaker = 2;
+        if (words.size() > 3 && words[2] == "=") {
+            const auto place = number(words[3]);
+            if (!place || *place < s32(pages.size())) fail("this page can't be number ", words[3]);
+            pages.resize(size_t(*place)); // nobody shows those between
+            speaker = 4;
+        }
+        if (words.size() <= speaker) fail("a page needs a name and who says it");
+        const auto look = looks.find(words[speaker]);
+        if (look == looks.end()) fail("nobody is called ", words[speaker]);
+        const bool is_typed = words.size() > speaker + 1 && words[speaker + 1] == "slowly";
 
         Page page{words[1], look->second, ""};
         const size_t first_line = i;

@@ -34,6 +34,8 @@ page magazine told
   A large magazine
 page belt told
   An ammunition belt
+page health = 66 told
+  You are in good health.
 )"};
 
 /// While playing, then while choosing what to play.
@@ -153,23 +155,16 @@ page repeater_rounds told
   No room for more rounds.
 page scatter_gun_rounds told
   No room for more shells.
-page health told
-  You are in good health.
-page charges told
-  No room for more charges.
-page rockets told
+page rockets = 5 told
   No room for more rockets.
-page chosen_already menu
-  Somebody has this figure already.
-page no_player menu
-  Another controller is needed.
+page quiet_gun told
+  The quiet gun is full.
 page have_one told
   You have one of these.
 )"};
 
 } // namespace
 
-extern const std::map<u8, const StoryText*> menu_texts{
-    {38, &items}, {39, &matches}, {41, &paks}, {43, &full}};
+extern const std::map<u8, const StoryText*> menu_texts{{38, &items}, {39, &matches}, {41, &paks}, {43, &full}};
 
 } // namespace cartridge

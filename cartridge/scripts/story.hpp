@@ -21,7 +21,7 @@
 /// What is said while the player plays is `told`, in one short line: names stand where the display shows the rounds.
 ///
 /// The commands' names and operands stand in cartridge/scripts/command_forms.cpp. A script is a number to the game: its
-/// own, as in "script talk = 5", or the first free one.
+/// own, as in "script talk = 5", or the first free one. So may a page be, as in "page last = 66 told".
 #pragma once
 
 #include "cartridge/image.hpp"

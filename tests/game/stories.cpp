@@ -176,6 +176,23 @@ TEST(Stories, PraiseEachExerciseOnce) {
     }
 }
 
+TEST(Stories, WhoCanTakeNoMoreIsToldWhy) {
+    constexpr u8 found_items = 38, carries_enough = 43;
+    const struct {
+        u8 entry;
+        s32 page;
+        const char* about;
+    } cases[]{{found_items, 66, "HEALTH"},    {carries_enough, 0, "ROUNDS"},    {carries_enough, 1, "SHELLS"},
+              {carries_enough, 5, "ROCKETS"}, {carries_enough, 6, "QUIET GUN"}, {carries_enough, 7, "ONE OF THESE"}};
+    StoryPlay play;
+    play.start(81);
+    for (const auto& c : cases) {
+        text_page_setup(c.entry, c.page, 60);
+        play.step(2);
+        EXPECT_NE(read_text(expanded_text).find(c.about), std::string::npos) << read_text(expanded_text);
+    }
+}
+
 TEST(Stories, WatchmenComeAgainToBeShotAt) {
     StoryPlay play;
     play.start(81);
