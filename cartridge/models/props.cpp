@@ -466,7 +466,8 @@ void put_flight_path(ModelBlock& block) {
 
 void prop_models_of_all_stages(ModelBlock& block) {
     Solid arrow;
-    arrow.turned(black, {{0, -30}, {11, -2}, {0, 34}}, 6); // lit from above and below, so it has no flat end
+    // Lit from above and below, so it has no flat end.
+    arrow.turned(black, {{0, -34}, {5, -24}, {5, 2}, {14, -2}, {0, 36}}, 6);
     block.put(arrow_model, 816, plain(block, arrow));
     put_piece_numbers(block);
     put_flight_path(block);
