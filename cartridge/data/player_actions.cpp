@@ -284,7 +284,7 @@ void approaches() {
     put(*hole_turn->bounds);
 
     for (const ViewCone& cone : {std::cref(*shown_things), std::cref(*things_in_view)}) put_cone(cone);
-    doors_in_view->left = doors_in_view->right = 4 * pi / 9; // also from beside the leaf
+    doors_in_view->left = doors_in_view->right = 1.9; // also from beside the leaf, and looking past it
     rising_door_middle = -55;
     door_middle = -85;
     stand_points->at_switch = stand_points->at_way_out = -60;
