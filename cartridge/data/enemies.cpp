@@ -386,7 +386,8 @@ void opponent_tables() {
         constexpr u32 burning = 8;
         const OpponentKind& opponent = opponent_kinds[kind];
         opponent_animations[kind] = animations;
-        constexpr u32 health = 18; // a hit takes 6 or 8, but little when another one has just come before
+        // A hit takes 6 or 8, but little when another one has just come before. His last cloak is the thickest.
+        const u32 health = kind == Person::seeking_falconer ? 30 : kind == Person::burning_falconer ? 24 : 18;
         opponent.health = health;
         opponent.presses_on = health * 3 / 4;
         opponent.avoids_cover = health * 3 / 5;
@@ -483,7 +484,7 @@ void opponents_aim() {
         aim.others_above_hip = 0.0;
     aim.rocket_side = aim.firing_rocket_side = 1.0;
     aim.pitch_loss = aim.rocket_share = aim.scatter_gun_share = aim.pitch_share = 0.2;
-    aim.flame_swing = 0.35;
+    aim.flame_swing = 0.2;
     aim.barrels_frame = aim.sweep_frame = 4.0;
     aim.barrels_spread = 0.05;
     aim.throw_frame = aim.first_throw_frame = 10.0;

@@ -44,7 +44,7 @@ MapPlan great_hall() {
     plan.start(0, hall, {5000, 0, 4650}, 0);
     plan.start(1, chambers, {5000, 0, 6000}, 0);
 
-    put_enemy(plan, hall, {4860, 0, 5480}, 90, Person::captain, Weapon::scatter_gun, 1, 2);
+    put_enemy(plan, hall, {4860, 0, 5480}, 0, Person::captain, Weapon::scatter_gun, 1, 2);
     // Before the beams, into which he can be lured.
     CharacterPlacement& armour = put_enemy(plan, chambers, {4500, 0, 6100}, 180, Person::armour, Weapon::pole, 2, 3);
     armour.orders->options = Orders::charges | Orders::sleeps;

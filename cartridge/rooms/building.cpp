@@ -429,6 +429,8 @@ void put_way_up(RoomModel& model, Surface surface, Point foot, Point way, float 
         put_box(model, surface, surface, {std::min(a.x, b.x), foot.y + rise * float(i), std::min(a.z, b.z)},
                 {std::max(a.x, b.x), foot.y + rise * float(i + 1), std::max(a.z, b.z)});
     }
+    const Point door = foot + way * (depth * steps - 2) + up * (rise * steps), side = right * 0.8f, top = up * 175;
+    model.glowing(surface, {door + side, door - side, door - side + top, door + side + top}, {18, 26, 60, 255});
     const Tint moonlight{130, 160, 240, 120};
     const Point middle = foot + way * (depth * steps / 2);
     model.haze(middle + up * 240, right * 1.3f, up * 165, moonlight); // above the steps

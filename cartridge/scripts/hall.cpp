@@ -14,8 +14,8 @@ name beaten 2
 name first_beam 0x21
 name second_beam 0x22
 
-page who_goes_there told
-  Who goes there? The hall is closed.
+page the_captain told
+  The captain. He wears the key.
 page locked told
   Locked. The captain wears the key.
 page key_found told
@@ -36,10 +36,10 @@ script chambers = 2
   checkpoint 1
   say 3s beams_burn
 
-script captain_calls
+script captain_is_there
   when minutes 0
   bring captains_class                          # nobody appears out of thin air
-  say 3s who_goes_there
+  say 3s the_captain
 
 script captain_falls
   when last_died captains_class

@@ -48,7 +48,7 @@ script victory
   when last_died frost
   prop west_beam off                            # or they would shine through what follows
   prop east_beam off
-  wait 2s                                       # he sinks
+  wait 3.5s                                     # he sinks
   choose flag story_began
   case 1
     scene begins

@@ -16,7 +16,7 @@ page come_home odo slowly
   Wren! The kestrel hasn't come home.
   It always comes home by dusk.
 page somebody_keeps_it wren
-  Then somebody keeps it.
+  Then somebody's keeping it.
   Where did you see it last?
 page over_the_keep odo
   Up there, over the keep. Take care,
@@ -60,6 +60,8 @@ script news not_after_jump                      # nor after her death
   play odo_there reach
   wait_for figure odo_there
   say 4s over_the_keep
+  play odo_there turn_left 90                   # back to Wren
+  play odo_there turn_left 90
   say 3s before_the_lamps
   wait 3.5s
   walk odo_there 5300 4500 5550 4000 1
