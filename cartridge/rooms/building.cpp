@@ -57,8 +57,16 @@ static bool is_side_of(const MapPlan::Block& block, const MapPlan::Wall& wall) {
     return block.floor == wall.floor && is_corner(wall.x1, wall.z1) && is_corner(wall.x2, wall.z2);
 }
 
+static void put_sides(RoomModel& model, Surface surface, Point low, Point size, float grain) {
+    const Point x{size.x, 0, 0}, y{0, size.y, 0}, z{0, 0, size.z};
+    model.face(surface, low + x, x * -1, y, grain);
+    model.face(surface, low + z, x, y, grain);
+    model.face(surface, low, z, y, grain);
+    model.face(surface, low + x + z, z * -1, y, grain);
+}
+
 constexpr float floor_thickness = 16; // of galleries
-constexpr int highest_railing = 150;
+constexpr int highest_railing = 150, headroom = 200;
 
 static void show_floor(RoomModel& model, const MapPlan& plan, const MapPlan::Ground& ground, const PlanStyle& style) {
     const MapPlan::Floor& floor = plan.floors[size_t(ground.floor)];
@@ -110,9 +118,21 @@ static void show_wall(RoomModel& model, const MapPlan& plan, const MapPlan::Wall
         model.face(material, corner + way + out * wide, way * -1, high);
         model.face(material, corner + high, way, out * wide);
     };
-    put(surface, from, thickness, rise);
+    const Point hand = from + rise - up * 10 - out * edge;
+    const bool is_open = surface == Surface::planks && base > headroom; // the eye may hang outside of a gallery
+    if (!is_open) put(surface, from, thickness, rise);
     if (surface != Surface::planks) return;
-    put(Surface::beams, from + rise - up * 10 - out * edge, thickness + 2 * edge, up * 14); // a rail to lean on
+    if (is_open) {
+        constexpr float bar = 12, apart = 55;
+        const float bars = std::max(1.0f, std::round(length(way) / apart));
+        for (float i = 0.5f; i < bars; ++i) {
+            const Point middle = from + way * (i / bars) + out * (thickness / 2), wide = unit(way) * bar;
+            model.face(surface, middle - wide * 0.5f, wide, rise, undivided);
+            model.face(surface, middle + wide * 0.5f, wide * -1, rise, undivided);
+        }
+        model.face(Surface::beams, hand + way, way * -1, out * (thickness + 2 * edge)); // seen from below
+    }
+    put(Surface::beams, hand, thickness + 2 * edge, up * 14); // a rail to lean on
     put(Surface::beams, from - up * floor_thickness, thickness + edge, up * floor_thickness);
 }
 
@@ -174,14 +194,6 @@ void show_block(RoomModel& model, const MapPlan& plan, const MapPlan::Block& blo
 }
 
 // --- parts of buildings ----------------------------------------------------------------------------------------------
-
-static void put_sides(RoomModel& model, Surface surface, Point low, Point size, float grain) {
-    const Point x{size.x, 0, 0}, y{0, size.y, 0}, z{0, 0, size.z};
-    model.face(surface, low + x, x * -1, y, grain);
-    model.face(surface, low + z, x, y, grain);
-    model.face(surface, low, z, y, grain);
-    model.face(surface, low + x + z, z * -1, y, grain);
-}
 
 void put_box(RoomModel& model, Surface sides, Surface top, Point low, Point high, float grain) {
     const Point size = high - low;
