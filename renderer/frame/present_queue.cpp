@@ -193,7 +193,12 @@ RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, Presentatio
         if (!record.repeat && viHistory.current().vi.differs(vi)) viHistory.pushRegisters(vi, width);
     };
 
-    RamFramebuffer* const onScreen = showConsoleMemory ? nullptr : images.lookupIntKeyEntry(vi.framebufferAddress());
+    const auto find = [&](uint32_t address) { return showConsoleMemory ? nullptr : images.lookupIntKeyEntry(address); };
+    RamFramebuffer* onScreen = find(vi.framebufferAddress());
+    // After a change of settings, a game that stands still only has its last frame, to which the console's screen may
+    // not have turned yet.
+    if (!onScreen && record.repeat && lastShown) onScreen = find(*lastShown);
+    if (!record.repeat) lastShown.reset();
     if (!onScreen) {
         noteView(vi.viewRectangle().x);
         return drawConsoleMemory(record);
@@ -203,6 +208,7 @@ RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, Presentatio
         if (RamFramebuffer* const selected = images.lookupIntKeyEntry(record.selectedImage->address)) shown = selected;
     shown = markDisplayed(vi, shown, record.selectedImage ? PresentationMode::Console : mode);
     noteView(onScreen->width);
+    if (!record.selectedImage) lastShown = shown->addressStart;
 
     RenderTargetManager& targets = shared.renderTargetManager;
     if (record.selectedImage && record.selectedImage->isDepth)

@@ -91,6 +91,7 @@ private:
     FramebufferOperations paintingOperations;
     VideoInterfacePass videoPass;
     VideoHistory viHistory;
+    std::optional<uint32_t> lastShown; // address of the image, unless only console memory had it
 
     RamFramebuffer ramFramebuffer; // the screen's image when only console memory has it
     FramebufferTexturePool ramTextures;

@@ -319,6 +319,28 @@ TEST_F(EnlargedImages, OutliveOtherSettings) {
     }
 }
 
+/// A game that stands still has only its last frame drawn anew, to which the console's screen hasn't turned yet.
+TEST_F(EnlargedImages, OutliveOtherSettingsOfAGameThatStandsStill) {
+    const auto drawFrame = [&](uint32_t drawn, uint32_t color) {
+        draw(lists::head + drawInto({drawn}) + fill(color) + end);
+        screen.application.endFrame();
+    };
+    for (const uint32_t each : {image, source}) {
+        drawFrame(each, 0xF801F801);
+        screen.show(each);
+    }
+    drawFrame(image, 0xF801F801);
+    drawFrame(source, 0x07C107C1);
+    EXPECT_EQ(pixelOf(screen.show(image), 50, 50), screenGreen) << "no later than possible";
+
+    screen.application.setPaused(true);
+    screen.application.userConfig.resolutionMultiplier = 2;
+    screen.application.pushUserConfiguration(true);
+    for (int i = 0; i < 4; ++i) screen.application.updateScreen();
+    screen.application.waitForQueues();
+    EXPECT_EQ(pixelOf(screen.picture(), 50, 50), screenGreen);
+}
+
 /// The picture is drawn for the screen alone.
 TEST_F(EnlargedImages, NeedNotReachTheMemory) {
     screen.application.emulatorConfig.renderToRAM = false;
