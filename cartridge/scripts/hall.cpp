@@ -19,7 +19,8 @@ page the_captain told
 page locked told
   Locked. The captain wears the key.
 page key_found told
-  Now you have the captain's key.
+  You have the key now.
+  Take his scatter gun.
 page beams_burn told
   The beams burn. Find the switch.
 page beams_go_out told

@@ -28,6 +28,7 @@ page how_to_fight told
 page how_to_duck told
   %BZ crouches under their shots.
 page more_weapons told
+  Take his repeater.
   %BU changes your weapon.
 page one_can_wade told
   The ford is shallow. Wade through.
