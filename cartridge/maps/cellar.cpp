@@ -37,7 +37,7 @@ MapPlan cellar() {
     for (const int vault : {first, second}) plan.floors[size_t(vault)].linked = well;
     for (const int x : {4900, 5500}) plan.pillar(first, {x - 40, 4460, x + 40, 4540}, 320);
 
-    plan.start(0, first, {5370, deep, 4545}, -10); // from here one sees the moonlight at the way up
+    plan.start(0, first, {5370, deep, 4440}, -12); // from here one sees the moonlight at the way up
     plan.start(1, second, {5000, deep, 5500}, 0);
     plan.marker(lamp_marker, 1, well, {6400, 0, 4500});
 
