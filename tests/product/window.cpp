@@ -124,8 +124,11 @@ protected:
     std::optional<Screen> screen;
 };
 
+/// In a stage that begins without a scene: scenes and the title's demonstrations have black bars.
 TEST_F(Window, FollowsThePlayer) {
-    const pid_t program = start_program("exec program/kestrun >output 2>errors");
+    const pid_t program = start_program("KESTRUN_MENUPRESS=menu@1,down@1,down@1,down@1,ok@1,down@1,down@1,ok@1,ok@1 "
+                                        "exec program/kestrun >output 2>errors");
+    ask_until(something, "grep 'starting stage 2' output");
     expect_picture(1280, 960);
     ask("xdotool key F11");
     expect_picture(1600, 1200);
