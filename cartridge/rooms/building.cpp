@@ -57,14 +57,6 @@ static bool is_side_of(const MapPlan::Block& block, const MapPlan::Wall& wall) {
     return block.floor == wall.floor && is_corner(wall.x1, wall.z1) && is_corner(wall.x2, wall.z2);
 }
 
-static void put_sides(RoomModel& model, Surface surface, Point low, Point size, float grain) {
-    const Point x{size.x, 0, 0}, y{0, size.y, 0}, z{0, 0, size.z};
-    model.face(surface, low + x, x * -1, y, grain);
-    model.face(surface, low + z, x, y, grain);
-    model.face(surface, low, z, y, grain);
-    model.face(surface, low + x + z, z * -1, y, grain);
-}
-
 constexpr float floor_thickness = 16; // of galleries
 constexpr int highest_railing = 150, headroom = 200;
 
@@ -96,6 +88,35 @@ static void show_floor(RoomModel& model, const MapPlan& plan, const MapPlan::Gro
         model.face(style.ceilings, start + up * float(floor.walls), across, deep, 2 * style.grain);
 }
 
+/// Those of wood have a rail to lean on, and on galleries one looks through them, since the eye may hang outside.
+static void show_railing(RoomModel& model, Surface surface, Point from, Point way, Point rise, bool is_on_gallery) {
+    constexpr float thickness = 12, edge = 4;
+    const Point out = unit(cross(up, way));
+    const auto put = [&](Surface material, Point corner, float wide, Point high) {
+        model.face(material, corner, way, high);
+        model.face(material, corner + way + out * wide, way * -1, high);
+        model.face(material, corner + high, way, out * wide);
+    };
+    const bool is_wooden = surface == Surface::planks;
+    if (!is_wooden || !is_on_gallery) put(surface, from, thickness, rise);
+    if (!is_wooden) return;
+
+    const Point rail = from + rise - up * 10 - out * edge;
+    constexpr float rail_width = thickness + 2 * edge;
+    if (is_on_gallery) {
+        constexpr float bar = 12, apart = 55;
+        const float bars = std::max(1.0f, std::round(length(way) / apart));
+        for (float i = 0.5f; i < bars; ++i) {
+            const Point middle = from + way * (i / bars) + out * (thickness / 2), wide = unit(way) * bar;
+            model.face(surface, middle - wide * 0.5f, wide, rise, undivided);
+            model.face(surface, middle + wide * 0.5f, wide * -1, rise, undivided);
+        }
+        model.face(Surface::beams, rail + way, way * -1, out * rail_width); // seen from below
+    }
+    put(Surface::beams, rail, rail_width, up * 14);
+    put(Surface::beams, from - up * floor_thickness, thickness + edge, up * floor_thickness);
+}
+
 static void show_wall(RoomModel& model, const MapPlan& plan, const MapPlan::Wall& wall, const PlanStyle& style) {
     const int base = plan.floors[size_t(wall.floor)].height;
     const Point from = at(wall.x2, base + wall.bottom, wall.z2), way = at(wall.x1, base + wall.bottom, wall.z1) - from;
@@ -104,36 +125,11 @@ static void show_wall(RoomModel& model, const MapPlan& plan, const MapPlan::Wall
     // Where a floor is of earth or water, its walls are still of stone.
     const bool is_built = wall.material == Material::wood || wall.material == Material::iron;
     const Surface surface = is_built ? surface_of(wall.material, style.walls) : style.walls;
-    const bool is_railing = rise.y <= highest_railing && wall.bottom == 0 && wall.height > 10;
-    if (!is_railing) {
-        const Point lower = up * std::clamp(style.upper.start - from.y, 0.0f, rise.y);
-        if (lower.y > 0) model.face(surface, from, way, lower, style.grain);
-        if (lower.y < rise.y) model.face(style.upper.surface, from + lower, way, rise - lower, style.grain);
-        return;
-    }
-    constexpr float thickness = 12, edge = 4;
-    const Point out = unit(cross(up, way));
-    const auto put = [&](Surface material, Point corner, float wide, Point high) {
-        model.face(material, corner, way, high);
-        model.face(material, corner + way + out * wide, way * -1, high);
-        model.face(material, corner + high, way, out * wide);
-    };
-    const Point hand = from + rise - up * 10 - out * edge;
-    const bool is_open = surface == Surface::planks && base > headroom; // the eye may hang outside of a gallery
-    if (!is_open) put(surface, from, thickness, rise);
-    if (surface != Surface::planks) return;
-    if (is_open) {
-        constexpr float bar = 12, apart = 55;
-        const float bars = std::max(1.0f, std::round(length(way) / apart));
-        for (float i = 0.5f; i < bars; ++i) {
-            const Point middle = from + way * (i / bars) + out * (thickness / 2), wide = unit(way) * bar;
-            model.face(surface, middle - wide * 0.5f, wide, rise, undivided);
-            model.face(surface, middle + wide * 0.5f, wide * -1, rise, undivided);
-        }
-        model.face(Surface::beams, hand + way, way * -1, out * (thickness + 2 * edge)); // seen from below
-    }
-    put(Surface::beams, hand, thickness + 2 * edge, up * 14); // a rail to lean on
-    put(Surface::beams, from - up * floor_thickness, thickness + edge, up * floor_thickness);
+    if (rise.y <= highest_railing && wall.bottom == 0 && wall.height > 10)
+        return show_railing(model, surface, from, way, rise, base > headroom);
+    const Point lower = up * std::clamp(style.upper.start - from.y, 0.0f, rise.y);
+    if (lower.y > 0) model.face(surface, from, way, lower, style.grain);
+    if (lower.y < rise.y) model.face(style.upper.surface, from + lower, way, rise - lower, style.grain);
 }
 
 /// Beams of light cross their rooms along x. Each leaves one wall from a socket, and ends in another.
@@ -194,6 +190,14 @@ void show_block(RoomModel& model, const MapPlan& plan, const MapPlan::Block& blo
 }
 
 // --- parts of buildings ----------------------------------------------------------------------------------------------
+
+static void put_sides(RoomModel& model, Surface surface, Point low, Point size, float grain) {
+    const Point x{size.x, 0, 0}, y{0, size.y, 0}, z{0, 0, size.z};
+    model.face(surface, low + x, x * -1, y, grain);
+    model.face(surface, low + z, x, y, grain);
+    model.face(surface, low, z, y, grain);
+    model.face(surface, low + x + z, z * -1, y, grain);
+}
 
 void put_box(RoomModel& model, Surface sides, Surface top, Point low, Point high, float grain) {
     const Point size = high - low;
