@@ -213,6 +213,13 @@ static void merge(PadState& pad, const PadState& other) {
     }
 }
 
+/// Whether a button is pressed or a stick pushed past half, as menus count it. A worn stick never comes to rest.
+static bool is_in_use(const PadState& pad) {
+    const auto is_pushed = [](float axis) { return std::abs(axis) > 0.5f; };
+    return pad.buttons || pad.look_buttons || pad.raw_buttons || is_pushed(pad.stick_x) || is_pushed(pad.stick_y) ||
+           is_pushed(pad.right_x) || is_pushed(pad.right_y);
+}
+
 // --- the game's calls ------------------------------------------------------------------------------------------------
 
 static std::atomic<bool> plays_by_keyboard = true;
@@ -261,14 +268,14 @@ void poll_input() {
         for (u32 number = 0; number < pad_count; ++number) {
             if (!slots[number] && !(number == 0 && scripted.in_use)) continue;
             const Reading reading = read_controller_pad(number, layout, scripted.raw_buttons);
-            if (number == 0 && reading.pad != PadState{}) plays_by_keyboard = false;
+            if (number == 0 && is_in_use(reading.pad)) plays_by_keyboard = false;
             merge(pads[number], reading.pad);
             reset_held[number] = reading.camera_reset;
         }
     }
 
     if (blocked || menu_is_open()) { // the menu may open at any moment; once it holds input back, it is open
-        blocked = menu_is_open() || std::ranges::any_of(pads, [](const PadState& pad) { return pad != PadState{}; });
+        blocked = menu_is_open() || std::ranges::any_of(pads, is_in_use);
         pads = {};
     } else if (in_play) {
         for (u32 number = 0; number < pad_count; ++number)

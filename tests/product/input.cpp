@@ -232,6 +232,19 @@ TEST_F(Input, AnOpenMenuKeepsInputFromTheGameUntilEverythingIsReleased) {
     EXPECT_EQ(read().buttons, 0x8000);
 }
 
+/// As worn ones do: it never comes back to the dead zone.
+TEST_F(Input, AStickThatDriftsKeepsNobodyFromTheGame) {
+    set_controls_settings({});
+    VirtualController controller, other;
+    other.push_sticks(0.2f, 0);
+    menu_open = true;
+    EXPECT_EQ(read(), Pad{});
+    menu_open = false;
+    for (int poll = 0; poll < 600; ++poll) read();
+    hold({SDL_SCANCODE_F});
+    EXPECT_EQ(read().buttons, 0x8000);
+}
+
 TEST_F(Input, KeysThatAreTypedElsewhereArentTheGames) {
     VirtualController controller;
     keyboard_is_taken = true;
