@@ -12,6 +12,7 @@
 #include "product/program.hpp"
 #include "product/render_context.hpp"
 #include "product/ui/menus.hpp"
+#include "product/ui/typing.hpp"
 
 #include <SDL.h>
 #include <SDL_vulkan.h>
@@ -82,6 +83,14 @@ static void handle_event(const SDL_Event& event) {
     }
 }
 
+/// An input method takes letters for itself, so it may only have them while somebody types. SDL begins with it.
+static void follow_typing() {
+    const bool is_typing = get_typed_text() || keyboard_is_taken;
+    if ((SDL_IsTextInputActive() == SDL_TRUE) == is_typing) return;
+    if (is_typing) SDL_StartTextInput();
+    else SDL_StopTextInput();
+}
+
 void update_gfx(u64) {
     static bool started = false;
     const bool is_first = !std::exchange(started, true);
@@ -103,6 +112,7 @@ void update_gfx(u64) {
         handle_event(event);
     if (is_first) fit_window(); // by now the desktop has put its frame around it
     menu_poll_input();
+    follow_typing();
 }
 
 } // namespace kestrun

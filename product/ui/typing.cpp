@@ -1,7 +1,5 @@
 #include "product/ui/typing.hpp"
 
-#include <SDL_keyboard.h>
-
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -19,7 +17,6 @@ std::optional<Typing> typing;
 
 void finish(bool keep) {
     const Typing done = *std::exchange(typing, std::nullopt);
-    SDL_StopTextInput();
     if (keep) done.keep(done.text);
 }
 
@@ -33,7 +30,6 @@ void remove_last_character() {
 
 void start_typing(const std::string& text, size_t longest, std::function<void(const std::string&)> keep) {
     typing = {text, longest, std::move(keep)};
-    SDL_StartTextInput();
 }
 
 void stop_typing() {
