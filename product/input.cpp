@@ -93,7 +93,9 @@ static PadState read_keyboard() {
     const auto [up, left, down, right] = stick_keys;
     state.stick_x = float(pressed[right] - pressed[left]);
     state.stick_y = float(pressed[up] - pressed[down]);
-    elsewhere = keyboard_is_taken || (elsewhere && state != PadState{});
+    const bool switches_window =
+        pressed[SDL_SCANCODE_RETURN] && (pressed[SDL_SCANCODE_LALT] || pressed[SDL_SCANCODE_RALT]);
+    elsewhere = keyboard_is_taken || switches_window || (elsewhere && state != PadState{});
     return elsewhere ? PadState{} : state;
 }
 

@@ -257,6 +257,12 @@ TEST_F(Input, KeysThatAreTypedElsewhereArentTheGames) {
     EXPECT_EQ(read(), Pad{}) << "still held";
     hold({});
     read();
+    hold({SDL_SCANCODE_LALT, SDL_SCANCODE_RETURN});
+    EXPECT_EQ(read(), Pad{}) << "full screen";
+    hold({SDL_SCANCODE_RETURN});
+    EXPECT_EQ(read(), Pad{}) << "Alt was let go first";
+    hold({});
+    read();
     hold({SDL_SCANCODE_F});
     EXPECT_EQ(read().buttons, 0x8000);
 }
