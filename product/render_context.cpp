@@ -218,6 +218,7 @@ public:
 
     void end_frame() override {
         if (frame_is_drawn) application->endFrame();
+        else frames_are_missing = true;
         frame_is_drawn = !out_of_sight; // all of a frame's lists or none
     }
     void send_dummy_workload(u32) override {}

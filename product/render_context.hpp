@@ -17,6 +17,8 @@ inline std::atomic<bool> present_options_changed = false;
 
 /// Set while nobody can see the window. The game goes on without being drawn then.
 inline std::atomic<bool> out_of_sight = false;
+/// Set with each frame that wasn't drawn: what only the first frames of a stage draw may be missing.
+inline std::atomic<bool> frames_are_missing = false;
 
 /// Set while a developer types into the renderer's debug windows. The keys aren't the game's then.
 inline std::atomic<bool> keyboard_is_taken = false;
