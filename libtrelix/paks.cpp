@@ -98,7 +98,8 @@ static std::vector<u8> serialise(const Files& files) {
 
 /// Leaves the pak unloaded while there is a file that can't be read. It may get better, so every use tries again.
 static void load(Pak& pak) {
-    pak.path = get_app_folder() / "saves" / (file_names + std::to_string(&pak - paks.data() + 1) + ".bin");
+    const std::string name = file_names + std::to_string(&pak - paks.data() + 1) + ".bin";
+    pak.path = platform::behind_links(get_app_folder() / "saves" / name);
     pak.files = {};
     const auto bytes = platform::read_file(pak.path);
     if (!bytes && errno != ENOENT) return;

@@ -52,9 +52,15 @@ static void remove_fresh(const std::filesystem::path& file) {
     errno = reason;
 }
 
+std::filesystem::path behind_links(const std::filesystem::path& path) {
+    std::error_code error; // there may be no file yet
+    const auto place = std::filesystem::canonical(path, error);
+    return error ? path : place;
+}
+
 bool write_file(const std::filesystem::path& path, std::span<const std::uint8_t> bytes) {
-    const auto fresh = fresh_file(path.parent_path());
-    if (write_and_flush(fresh, bytes) && replace_file(fresh, path)) return true;
+    const auto place = behind_links(path), fresh = fresh_file(place.parent_path());
+    if (write_and_flush(fresh, bytes) && replace_file(fresh, place)) return true;
     remove_fresh(fresh);
     return false;
 }

@@ -11,7 +11,8 @@ namespace platform {
 
 std::optional<std::vector<std::uint8_t>> read_file(const std::filesystem::path& path);
 
-/// Replaces the file in one step: whatever happens, it holds either its old content or all of the new.
+/// Replaces the file, or what it is a link to, in one step: whatever happens, it holds either its old content or all of
+/// the new.
 bool write_file(const std::filesystem::path& path, std::span<const std::uint8_t> bytes);
 
 /// Whether a file of that size can be written into the folder, which is tried.
@@ -25,6 +26,9 @@ void remove_leftovers(const std::filesystem::path& folder);
 bool lock_file(const std::filesystem::path& path);
 
 // The single steps, for callers that keep backups between them.
+
+/// Where the file lies that a path leads to: a player may keep his saves elsewhere.
+std::filesystem::path behind_links(const std::filesystem::path& path);
 
 /// Writes straight into the file, which is cut or created first. The name of a new file lasts after flush_folder().
 bool write_and_flush(const std::filesystem::path& path, std::span<const std::uint8_t> bytes);

@@ -28,6 +28,15 @@ TEST(Files, WritesAndReplacesUnderAnyName) {
     }
 }
 
+TEST(Files, ALinkStaysOne) {
+    fs::create_directories("elsewhere");
+    platform::write_file("elsewhere/settings", Bytes{1});
+    fs::create_symlink("elsewhere/settings", "settings");
+    ASSERT_TRUE(platform::write_file("settings", Bytes{2}));
+    EXPECT_TRUE(fs::is_symlink("settings"));
+    EXPECT_EQ(platform::read_file("elsewhere/settings"), Bytes{2});
+}
+
 TEST(Files, AFailedWriteChangesNothing) {
     const Bytes old{1, 2, 3};
     fs::create_directories("saves/taken/by a folder");
