@@ -58,7 +58,7 @@ std::optional<ModList> read_mod_list(const fs::path& path) {
     ModList list;
     if (!text) return list;
     try {
-        list.file = Json::parse(text->begin(), text->end());
+        list.file = platform::parse_json<Json>(*text);
         list.enabled = list.file.value("enabled_mods", list.enabled);
         list.order = list.file.value("mod_order", list.order);
         list.latest_game_mode = list.file.value("latest_game_mode", list.latest_game_mode);

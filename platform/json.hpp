@@ -26,3 +26,16 @@ requires((std::is_integral_v<Whole> && !std::is_same_v<Whole, bool>) ||
     }
     template <class Json> static void to_json(Json& json, Whole value) { nlohmann::to_json(json, value); }
 };
+
+namespace platform {
+
+/// Parses what anybody may have written. Nesting beyond any of our files is refused as well: who copies or writes such
+/// a value calls himself for each level, until the stack is full.
+template <class Json = nlohmann::json, class Text> Json parse_json(Text&& text) {
+    return Json::parse(text, [](int depth, typename Json::parse_event_t, Json& value) {
+        if (depth > 100) throw Json::out_of_range::create(408, "it is nested too deeply", &value);
+        return true;
+    });
+}
+
+} // namespace platform

@@ -146,17 +146,10 @@ static std::optional<json> read_file() {
     const auto text = platform::read_file(settings_json_path());
     if (!text && errno == ENOENT) return json::object();
     if (!text) return {};
-    constexpr int deepest = 100; // writing it back with its indentation would take for ever
-    bool is_too_deep = false;
-    const auto check_depth = [&](int depth, json::parse_event_t, json&) {
-        is_too_deep |= depth > deepest;
-        return true;
-    };
     try {
-        json settings = json::parse(*text, check_depth);
-        if (settings.is_object() && !is_too_deep) return settings;
-        std::fprintf(stderr, "[settings] ignoring settings.json: %s\n",
-                     is_too_deep ? "it is nested too deeply" : "it isn't an object");
+        json settings = platform::parse_json(*text);
+        if (settings.is_object()) return settings;
+        std::fprintf(stderr, "[settings] ignoring settings.json: it isn't an object\n");
     } catch (const json::exception& error) {
         std::fprintf(stderr, "[settings] ignoring settings.json: %s\n", error.what());
     }

@@ -11,7 +11,7 @@ namespace trelix::mods {
 
 namespace {
 
-using Json = nlohmann::ordered_json;
+using Json = nlohmann::json;
 
 constexpr size_t longest_id = 64, longest_name = 100, longest_description = 2000, longest_symbol = 256;
 constexpr size_t most_options = 200, most_choices = 64, most_symbols = 10000;
@@ -256,7 +256,7 @@ u32 NativeCode::add_function(const std::string& name) {
 
 ManifestResult read_manifest(std::span<const u8> text) {
     try {
-        const Json json = Json::parse(text.begin(), text.end());
+        const Json json = platform::parse_json(text);
         return {read(Entry(&json, "")), {}};
     } catch (const Mistake& mistake) {
         return {std::nullopt, mistake.what()};

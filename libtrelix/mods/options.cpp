@@ -28,12 +28,13 @@ static Json& file_of(const ModManifest& mod) {
     if (!is_new) return file;
     const auto text = platform::read_file(path_of(mod));
     if (!text && errno == ENOENT) return file;
-    if (text) file = Json::parse(text->begin(), text->end(), nullptr, false);
-    if (!text || !file.is_object()) {
-        set_aside(path_of(mod)); // the player may want to mend it
-        file = Json::object();
+    try {
+        if (text) file = platform::parse_json<Json>(*text);
+        if (text && file.is_object()) return file;
+    } catch (const Json::exception&) { // of no use, either
     }
-    return file;
+    set_aside(path_of(mod)); // the player may want to mend it
+    return file = Json::object();
 }
 
 static const ModOption* find_option(const ModManifest& mod, std::string_view id) {

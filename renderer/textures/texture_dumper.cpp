@@ -78,7 +78,7 @@ void TextureDumper::start(const std::filesystem::path& into) {
     stop();
     std::ifstream file(into / listName);
     try { // of textures that were dumped or painted over before
-        list = file ? replacementDatabaseFromJson(json::parse(file)) : ReplacementDatabase();
+        list = file ? replacementDatabaseFromJson(platform::parse_json(file)) : ReplacementDatabase();
         folder = into;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "There is a %s in %s that can't be read; nothing is dumped there. %s\n", listName,

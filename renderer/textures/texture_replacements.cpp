@@ -118,7 +118,7 @@ void TextureReplacements::readDatabase(Source& source, uint32_t index) {
         return;
     }
     try {
-        ReplacementDatabase database = replacementDatabaseFromJson(nlohmann::json::parse(text));
+        ReplacementDatabase database = replacementDatabaseFromJson(platform::parse_json(text));
         if (database.config.hashVersion > int32_t(currentTextureHashVersion)) {
             std::fprintf(stderr, "The texture pack %s is for a newer version.\n", source.path.c_str());
             return;

@@ -273,7 +273,7 @@ TEST_F(ModLoading, LeavesNothingBehindWhenAModFails) {
         {{"good", "stranger"},
          "stranger:8:0x80030004 stranger:11:r of * stranger:5:good stranger:10:0x80030020",
          "good"},
-        {{"good", "listener"}, "listener:12:e of good listener:12:e of *", "good"},
+        {{"good", "listener"}, "listener:12:e of * listener:12:e of good", "good"},
     };
     const TranslatedFunction* const body = get_function(0x80030000);
     for (const auto& c : cases) {

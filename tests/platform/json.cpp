@@ -39,3 +39,9 @@ TEST(Json, RefusesNumbersBeyondTheInteger) {
     EXPECT_THROW(json::parse(R"({"a": 1e300})").value("a", 1u), json::out_of_range);
     EXPECT_EQ(json::parse("1e300").get<double>(), 1e300);
 }
+
+TEST(Json, RefusesWhatIsNestedTooDeeply) {
+    const auto nested = [](size_t depth) { return std::string(depth, '[') + std::string(depth, ']'); };
+    EXPECT_EQ(platform::parse_json(nested(50)).dump(), nested(50));
+    EXPECT_THROW(platform::parse_json(nested(200'000)), json::exception);
+}
