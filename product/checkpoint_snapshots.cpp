@@ -1,5 +1,6 @@
 #include "product/checkpoint_snapshots.hpp"
 
+#include "game/saves/game_records.hpp"
 #include "game/stage/progress.hpp"
 #include "libtrelix/disk.hpp"
 #include "libtrelix/runtime.hpp"
@@ -97,6 +98,7 @@ void record_checkpoint() {
 static bool is_sound(std::span<const u8> file, s32 stage, Checkpoint checkpoint) {
     return file.size() >= sum_start && std::ranges::equal(magic, file.first(magic.size())) &&
            file[stages_start + decltype(StageProgress::stage)::offset] == stage &&
+           file[stages_start + decltype(StageProgress::difficulty)::offset] < difficulty_count &&
            file[events_start + decltype(EventProgress::checkpoint)::offset] == checkpoint.number &&
            file[events_start + decltype(EventProgress::map)::offset] == checkpoint.map &&
            (file.size() == sum_start || std::ranges::equal(sum_of(file.first(sum_start)), file.subspan(sum_start)));
