@@ -5,6 +5,7 @@
 #include "game/front_end/front_end.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/graphics/graphics_tasks.hpp"
 #include "game/stage/options.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
@@ -129,6 +130,10 @@ static void enter_map(bool gameplay) {
     front_end->state = FrontEndState::title_begins;
     stage_run_flags = u16(stage_runs);
     if (gameplay) {
+        if (game_mode_bits.has(mode_screen)) { // its models lie over those that all stages need
+            wait_for_graphics_tasks();
+            load_stage_common_data();
+        }
         game_mode_bits = mode_play | play_is_updated;
         next_map = current_map;
         entrance = 0;

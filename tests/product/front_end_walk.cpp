@@ -11,6 +11,7 @@
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/requests.hpp"
 #include "game/stage/progress.hpp"
+#include "game/stage/stage_steps.hpp"
 #include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/world/character.hpp"
@@ -402,6 +403,26 @@ TEST_F(FrontEndWalk, CheckpointsComeBackInANewProgram) {
                        ""});
     }
     walk(way, 60);
+    jumps = false;
+}
+
+/// The pause screen's models lie over those that all stages need.
+TEST_F(FrontEndWalk, AStageThatIsChosenWhilePausedIsWhole) {
+    const auto models = [] {
+        std::vector<u8> bytes(stage_common_data_size);
+        read_bytes(bytes, segment_1);
+        return bytes;
+    };
+    std::vector<u8> before;
+    jumps = true;
+    walk({{"the first logo", [] { return is_at(State::first_logo); }, "start@0"},
+          {"a stage", [] { return kestrun::request_stage_select(1, -1), true; }, ""},
+          {"its map", [&] { return plays(17) && (before = models(), true); }, "start@1"},
+          {"the pause screen", [&] { return game_mode_bits.has(screen_is_updated) && models() != before; }, ""},
+          {"another stage", [] { return kestrun::request_stage_select(2, -1), true; }, ""},
+          {"its map", [] { return plays(52); }, ""}},
+         60);
+    EXPECT_TRUE(models() == before);
     jumps = false;
 }
 
