@@ -41,8 +41,7 @@ Bytes flash_image(float size) {
         const float u = (float(x) + 0.5f) / side * 2 - 1, v = (float(y) + 0.5f) / side * 2 - 1;
         const float rays = 0.55f + 0.45f * std::pow(std::abs(std::cos(std::atan2(v, u) * 3 + size * 4)), 3.0f);
         const float light = 1 - std::hypot(u, v) / (rays * size);
-        if (light <= 0) return 0;
-        return std::min(int(light * 10), 7) << 1 | 1;
+        return std::clamp(int(light * 20), 0, 15);
     };
     for (int y = 0; y < side; ++y)
         for (int x = 0; x < side; x += 2) bytes.push_back(u8(texel(x, y) << 4 | texel(x + 1, y)));

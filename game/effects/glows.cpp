@@ -209,11 +209,11 @@ void pulse_update(Ptr<ObjectSlot> slot) {
 }
 void pulse_draw(Ptr<ObjectSlot> slot) {
     using namespace gfx;
-    constexpr TileAxis edge{mirrored, 5};
     const SpriteEffect& pulse = effect_of(slot);
     const s32 image = std::clamp<s32>(pulse.counter, 0, 15);
     append(main_gfx_pointer, {load_matrix(effect_matrix_scaled_again(pulse)), pipe_sync()});
-    load_images(pulse_images[u32(image)], pulse_images[u32(std::min(image + 1, 15))], {grey, bits_4, edge, edge});
+    load_images(pulse_images[u32(image)], pulse_images[u32(std::min(image + 1, 15))],
+                {grey, bits_4, repeated, repeated});
     append(main_gfx_pointer, {primitive_colour(0xFFFFFF00 | u32(pulse.timer % 3 * 85), 255),
                               environment_colour(0x3264FFFF), call(pulse.model)});
 }
@@ -260,7 +260,7 @@ void blast_draw(Ptr<ObjectSlot> slot) {
     if (blast.counter < 2) return;
     const u32 image = u32(blast.timer) % blast_images.count;
     append(main_gfx_pointer, {load_matrix(effect_matrix(blast)), pipe_sync(), texture_lookup(rgba_lookup)});
-    load_image(blast_images[image], {.format = colour_index, .s = repeated});
+    load_image(blast_images[image], {.format = colour_index, .s = mirrored_once});
     load_colours(blast_palettes[image], 16);
     append(main_gfx_pointer, {call(blast.model), texture_lookup(no_lookup)});
 }

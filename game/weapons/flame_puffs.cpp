@@ -99,7 +99,7 @@ void flame_puff_update(Ptr<ObjectSlot> slot) {
     small_effect_matrix_build(puff.effect);
 }
 
-void load_fire_image(u32 image) { load_image(image, {gfx::grey_alpha, gfx::bits_8, repeated}); }
+void load_fire_image(u32 image) { load_image(image, glow_shape); }
 
 void flame_puff_draw(Ptr<ObjectSlot> slot) {
     const FlamePuff& puff = *slot->record.as<FlamePuff>();

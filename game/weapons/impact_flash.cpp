@@ -41,7 +41,7 @@ void impact_flash_draw(Ptr<ObjectSlot> slot) {
     constexpr u32 white = 0xFFFFFFFF, orange = 0xFFC800FF;
     append(main_gfx_pointer,
            {combine(glow, shape, unchanged, unchanged), primitive_colour(white, 255), environment_colour(orange)});
-    load_image(impact_flash_images[u32(flash.frame + 1)], {.format = grey_alpha});
+    load_image(impact_flash_images[u32(flash.frame + 1)]);
     effect_draw_model(flash.effect);
     constexpr Mix shaded{texel, zero, shade, zero};
     append(main_gfx_pointer, {pipe_sync(), combine(shaded, shape, unchanged, unchanged)});
