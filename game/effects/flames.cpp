@@ -280,9 +280,9 @@ void rising_puff_update(Ptr<ObjectSlot> slot) {
 void rising_puff_draw(Ptr<ObjectSlot> slot) {
     const SpriteEffect& puff = effect_of(slot);
     if (!object_in_view_test(puff.position, 1)) return;
-    effect_draw(effect_matrix(puff, {puff_constants->turn, true, true}),
-                {puffs_of_shots[u32(puff.variant) % puffs_of_shots.count], {}, 0xFFFFFF00 | (u32(puff.counter) & 255)},
-                puff.model);
+    const u32 image = puffs_of_shots[u32(puff.variant) % puffs_of_shots.count];
+    effect_draw_veil(effect_matrix(puff, {puff_constants->turn, true, true}),
+                     {image, {}, 0xFFFFFF00 | (u32(puff.counter) & 255)}, puff.model);
 }
 
 extern const std::span<const RoutineEntry> flame_routines{

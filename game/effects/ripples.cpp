@@ -43,8 +43,8 @@ u32 image_of(s32 frame) {
     }
 }
 void draw(const SpriteEffect& ripple, s32 frame) {
-    effect_draw(effect_matrix(ripple, {ripple_constants->turn, false, true}),
-                {image_of(frame), {}, 0xFFFFC800 | (u32(ripple.counter) & 255)}, ripple.model);
+    effect_draw_veil(effect_matrix(ripple, {ripple_constants->turn, false, true}),
+                     {image_of(frame), {}, 0xFFFFC800 | (u32(ripple.counter) & 255)}, ripple.model);
 }
 
 Ptr<ObjectSlot> spawn(Point place, Point scale, u16 in_use, ObjectRoutine update, ObjectRoutine draw) {

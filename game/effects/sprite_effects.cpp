@@ -86,6 +86,15 @@ void effect_draw(Ptr<FixedMatrix> matrix, const EffectLook& look, Ptr<DisplayCom
     append(main_gfx_pointer, {primitive_colour(look.bright, 255), environment_colour(look.dim), call(model)});
 }
 
+void effect_draw_veil(Ptr<FixedMatrix> matrix, const EffectLook& look, Ptr<DisplayCommand> model) {
+    using namespace gfx;
+    constexpr Mix plain{zero, zero, zero, primitive}, cover{texel, zero, primitive, zero};
+    append(main_gfx_pointer, {pipe_sync(), combine(plain, cover, unchanged, unchanged)});
+    effect_draw(matrix, look, model);
+    constexpr Mix lit{texel, zero, shade, zero}, textured{zero, zero, zero, texel};
+    append(main_gfx_pointer, {pipe_sync(), combine(lit, textured, unchanged, unchanged)});
+}
+
 s32 chance_below(s32 power_of_two) { return s32(u32(osGetCount_trelix()) & u32(power_of_two - 1)); }
 
 } // namespace game

@@ -76,6 +76,8 @@ struct EffectLook {
     u32 dim = 0xFFFFFFFF;
 };
 void effect_draw(Ptr<FixedMatrix> matrix, const EffectLook& look, Ptr<DisplayCommand> model);
+/// For models that don't say how their image is mixed: it is how dense the bright colour is.
+void effect_draw_veil(Ptr<FixedMatrix> matrix, const EffectLook& look, Ptr<DisplayCommand> model);
 
 /// A new number below a power of two, from the console's counter: it changes nothing for others who draw numbers.
 s32 chance_below(s32 power_of_two);

@@ -142,7 +142,7 @@ void menu_draw_framed_box(s32 x, s32 y, s32 width, s32 height, s32 style) {
 void menu_draw_inset_frame(s32 x, s32 y, s32 width, s32 height) {
     const s32 right = x + width, bottom = y + height;
     begin_rectangles({0, 0, 0, 128});
-    draw_line(x - 1, y, x - 1, bottom - 1);
+    draw_line(x - 1, y - 1, x - 1, bottom - 1);
     draw_line(x, y - 1, right - 1, y - 1);
     set_line_colour({255, 255, 255, 64});
     draw_line(right, y - 1, right, bottom);
