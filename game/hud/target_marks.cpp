@@ -139,6 +139,7 @@ void hud_draw_target_table(s32 player, Ptr<TargetMarks> at, u8 red, u8 green, u8
     const auto place_of = [&](s32 age) { return first + (newest - age + TargetMarks::places) % TargetMarks::places; };
     // The frame's list has no room for the trails of four views.
     const s32 shown = player_count > 2 ? std::min(marks.count[player].value(), 1) : marks.count[player].value();
+    rect_set_color(red, green, blue, marks.alphas[place_of(0)]); // a batch is as translucent as its first colour
     rect_batch_begin(list);
     for (s32 age = 0; age < shown; ++age) {
         const s32 place = place_of(age);
@@ -162,6 +163,7 @@ void hud_draw_target_table(s32 player, Ptr<TargetMarks> at, u8 red, u8 green, u8
         if (marks.style != TargetMarks::corners_with_pointer || y <= 210) continue;
         sprite_set_rgba(mark_pointer, red, green, blue, marks.alphas[place]);
         draw_pointer(x, y - height, scale, place - first);
+        rect_batch_begin(list); // the pointer has its own image and palette
     }
     rect_batch_end();
 }

@@ -45,12 +45,18 @@ void draw_centred(Ptr<Sprite2D> sprite, s32 x, s32 y) {
 
 constexpr s32 mark_size = 8, mark_step = 10, marks_right = 284;
 
+/// A batch is as translucent as its first colour, and the last one used may be the black of the bars between the views.
+void begin_marks() {
+    rect_set_color(255, 255, 255, 128);
+    rect_batch_begin(list);
+}
+
 /// For each of his characters. Those who have lost are pale, and who has just lost blinks.
 void draw_roster(s32 player) {
     const s32 size = match_settings->roster_sizes[player], present = match_settings->roster_places[player];
     const bool has_lost = match_phase.has(player == 0 ? second_has_won : first_has_won);
     const bool blinks = has_lost && frame_counter / 10 % 2 == 0;
-    rect_batch_begin(list);
+    begin_marks();
     for (s32 place = 0; place < size; ++place) {
         const bool is_pale = place < present || (place == present && blinks);
         const u8 weak = is_pale ? 116 : 45, alpha = is_pale ? 128 : 255;
@@ -65,7 +71,7 @@ void draw_token_marks(s32 player) {
     constexpr u32 first_colour = 0, second_colour = 5;
     constexpr u8 has_it = 200, lacks_it = 30;
     const s32 top = player * 106 + 46;
-    rect_batch_begin(list);
+    begin_marks();
     if (carries_token[u32(player)] != 0) {
         rect_batch_color(list, 255, 255, 255, 128);
         rect_draw_wh(list, marks_right - 1, top - 1, mark_size + 2, MatchCounts::to_win * mark_step);
