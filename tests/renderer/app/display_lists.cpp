@@ -129,6 +129,11 @@ TEST_F(DrawnLists, Depth) {
         EXPECT_EQ(screen.pixel(depthImage, 120, 100), 0xFFFC);
     }
 
+    const Commands backdrop =
+        Commands{{0xEF000CF0, 0x0F0A4034}, {0xEE000000, 0x7FFF0000}, {0xFA000000, 0x00FF00FF}} + primitiveOnly + square;
+    draw(farthest + lists::head + fill(0x00010001) + backdrop + end);
+    EXPECT_EQ(pixel(15, 15), green) << "nothing is as far away as a cleared image";
+
     setVertices(vertices + 0x200, 0x00FF00FF, 64);
     const Commands onlyDecals{{0xE200001C, 0x0F0A4C30}}, decal = Commands{{0x01003006, vertices + 0x200}} + triangle;
     draw(farthest + lists::head + fill(0x00010001) + scene + far + onlyDecals + decal + end);
