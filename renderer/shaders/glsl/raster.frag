@@ -152,7 +152,8 @@ void main() {
 
         vec4 blended =
             blendCycles(rp, color.rgb, BlenderInputs(blendColor.rgb, fogColor.rgb, alpha, fogColor.a, shade.a));
-        share = 1.0 - clamp(blended.w, 0.0, 1.0);
+        // What is added to all of memory takes as much of it away as it is bright: the GPU's blender can't only add.
+        share = max(1.0 - clamp(blended.w, 0.0, 1.0), min(max(max(blended.r, blended.g), blended.b), 1.0));
         bool savesCoverage = (rp.omL >> 8 & 3u) == 3u; // what is there stays, as alpha is added
         color = vec4(blended.rgb / max(share, 1.0 / 1024.0), savesCoverage ? 0.0 : coverage);
     }

@@ -13,13 +13,13 @@ vec4 blenderColor(uint select, vec4 pixel, BlenderInputs i) {
     return c;
 }
 
-// Selectors are P, A, M, B. Where B is the alpha in memory or 1, 1 - A has to do.
+// Selectors are P, A, M, B. Where B is the alpha in memory, 1 - A has to do.
 vec4 blend(uvec4 select, vec4 pixel, BlenderInputs i) {
     float a = i.pixelAlpha;
     if (select.y == 1u) a = i.fogAlpha;
     if (select.y == 2u) a = i.shadeAlpha;
     if (select.y == 3u) a = 0.0;
-    float b = select.w == 3u ? 0.0 : 1.0 - a;
+    float b = select.w == 3u ? 0.0 : select.w == 2u ? 1.0 : 1.0 - a;
     return blenderColor(select.x, pixel, i) * a + blenderColor(select.z, pixel, i) * b;
 }
 
