@@ -102,7 +102,8 @@ Callback<FetchSetup> dma_cache_new(s32 buffer_count, s32 buffer_size) {
     cache.silence = allocate<u8>(buffer_size);
     cache.in_use = null;
     cache.free = null;
-    for (s32 i = 0; i < buffer_count; ++i) add_free(create_buffer());
+    // The others are made when a frame needs them: effects and sound banks take their memory first.
+    for (s32 i = 0; i < buffer_count / 2; ++i) add_free(create_buffer());
     return callback<dma_setup>;
 }
 

@@ -23,7 +23,10 @@ s32 fx_presets_max_length() { return highest_in_presets(length_of); }
 
 // The effect that the game begins with needs not be a preset.
 static s32 most_sections() { return std::max(fx_presets_max_sections(), sections_of(game_effect)); }
-static s32 longest_line() { return std::max(fx_presets_max_length(), length_of(game_effect)); }
+static s32 longest_line() {
+    constexpr s32 most_samples = 0x4000; // what the game's heap has room for; a longer one is refused
+    return std::min(std::max(fx_presets_max_length(), length_of(game_effect)), most_samples);
+}
 
 /// Whether the memory that all presets share is enough, with every tap in the line.
 static bool has_room_for(Ptr<EffectParameters> parameters) {
