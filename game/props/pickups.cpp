@@ -16,7 +16,9 @@
 #include "game/world/map_memory.hpp"
 #include "game/world/weapons.hpp"
 
+#include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace game {
 namespace {
@@ -160,7 +162,7 @@ void prop_offer_item(Ptr<ObjectSlot> slot, s32 item, s32 page) {
     if (prop_memory(thing.memory) & PropMemory::hidden) return;
     const u32 players = alone ? 1u : u32(player_count);
     const auto is_near = [&](u32 i) { return player_records[i] && player_records[i]->area == thing.area; };
-    if (!is_near(0) && (alone || !is_near(1))) return;
+    if (std::ranges::none_of(std::views::iota(0u, players), is_near)) return;
     for (u32 i = 0; i < players; ++i)
         if (player_records[i] && prop_offer_item_to(slot, player_records[i], item, page)) return;
 }
