@@ -62,9 +62,8 @@ bool is_last_view() {
 }
 
 void draw_bars() {
-    constexpr s16 height = 28;
-    const bool in_scene = game_mode_bits.has(forces_bars) || event_camera_on;
-    if (!player_mode_bits.has(one_player) || !scenes_have_bars || !in_scene) return;
+    const s16 height = height_of_bars();
+    if (height == 0) return;
     rect_set_color(0, 0, 0, 255);
     for (const s32 top : {0, s32(screen_height) - height})
         rect_draw(main_gfx_pointer, 0, top, s32(screen_width), top, height);
@@ -115,6 +114,10 @@ void overlay_2d_draw(Ptr<ObjectSlot>) {
 }
 
 void letterbox_set(u32 on) { scenes_have_bars = on; }
+s16 height_of_bars() {
+    const bool in_scene = game_mode_bits.has(forces_bars) || event_camera_on;
+    return player_mode_bits.has(one_player) && scenes_have_bars && in_scene ? 28 : 0;
+}
 
 extern const std::span<const RoutineEntry> overlay_object_routines{
     routines<spawn_overlay_object, overlay_2d_update, overlay_2d_draw, letterbox_set>};

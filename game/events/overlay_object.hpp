@@ -17,5 +17,6 @@ GUEST_ROUTINE(0x800943AC, overlay_2d_draw);
 inline constexpr Global<0x8010DD7C, u32> scenes_have_bars;
 void letterbox_set(u32 on);
 GUEST_ROUTINE(0x800940D0, letterbox_set);
+s16 height_of_bars(); // 0 while there are none
 
 } // namespace game

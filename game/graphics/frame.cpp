@@ -1,5 +1,6 @@
 #include "game/graphics/frame.hpp"
 
+#include "game/events/overlay_object.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/math/trigonometry.hpp"
 #include "game/objects/object_pool.hpp"
@@ -20,10 +21,10 @@ template <u32 Address, u32 Count> Ptr<DisplayCommand> physical(GlobalArray<Addre
     return Ptr<DisplayCommand>(physical(Address));
 }
 
-DisplayCommand scissor_of(const ViewArea& area) {
+DisplayCommand scissor_of(const ViewArea& area, float bars = 0) {
     const auto quarters_of = [](float pixels) { return u32(to_s32(pixels * 4.0f)); };
-    return gfx::scissor(quarters_of(area.left), quarters_of(area.top), quarters_of(area.right),
-                        quarters_of(area.bottom));
+    return gfx::scissor(quarters_of(area.left), quarters_of(std::max<float>(area.top, bars)), quarters_of(area.right),
+                        quarters_of(std::min<float>(area.bottom, float(screen_height) - bars)));
 }
 
 void render_views(Ptr<ViewMatrices> matrices, s16 layers) {
@@ -159,7 +160,8 @@ void view_render(Ptr<ViewMatrices> matrices, s16 view, s16 split, float aspect, 
     append(main_gfx_pointer, {gfx::viewport(viewports + place), gfx::colour_dither(gfx::bayer)});
     view_setup_camera(matrices, view, aspect);
 
-    append(main_gfx_pointer, {gfx::call(view_setup_list), scissor_of(view_areas[place]), gfx::pipe_sync()});
+    const float bars = layers == overlay_layer ? height_of_bars() : 0; // which are drawn before lines
+    append(main_gfx_pointer, {gfx::call(view_setup_list), scissor_of(view_areas[place], bars), gfx::pipe_sync()});
     object_draw_walk(layers);
 }
 

@@ -1,6 +1,7 @@
 #include "game/graphics/frame.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/events/overlay_object.hpp"
 #include "game/graphics/display_list_text.hpp"
 #include "game/graphics/graphics_tasks.hpp"
 #include "game/math/matrix.hpp"
@@ -362,6 +363,21 @@ TEST_F(Frames, ViewPointsAndLights) {
     };
     EXPECT_EQ(direction(0), (std::array{115, 90, -52})); // 127 times the sine and cosine of 2
     EXPECT_EQ(direction(1), (std::array{0, 90, 127}));
+}
+
+TEST_F(Frames, LinesEndAtTheBarsOfScenes) {
+    game_mode_bits = mode_event;
+    scenes_have_bars = 1u;
+    render_frame_task();
+    const auto bottom_of = [](const SubmittedTask& task) {
+        u32 bottom = 0;
+        for (u32 i = 0; i < task.bytes / sizeof(DisplayCommand); ++i)
+            if (const DisplayCommand command = task.list[s32(i)]; command.w0 >> 24 == 0xED)
+                bottom = (command.w1 & 0xFFF) / 4;
+        return bottom;
+    };
+    EXPECT_EQ(bottom_of(tasks.at(0)), 230u);
+    EXPECT_EQ(bottom_of(tasks.at(1)), 212u);
 }
 
 TEST_F(Frames, TooManyObjectsLeaveTheOtherFrameWhole) {
