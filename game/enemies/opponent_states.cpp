@@ -448,7 +448,10 @@ void go_on_or_attack(const Character& opponent) {
     if (AttackChance(ai_attack_permitted(at)) == AttackChance::is_too_near) {
         const bool comes = opponent.opponent_flags & comes_near;
         if (comes && !opponent.flags.has(Character::touches_wall)) return take_step(opponent);
-        if (comes) opponent.opponent_flags = u8((opponent.opponent_flags & ~(comes_near | came_near)) | came_near);
+        if (comes) {
+            opponent.opponent_flags.clear(comes_near);
+            opponent.opponent_flags |= came_near;
+        }
         return opponent_does(opponent, OpponentState::walks, OpponentMotion::stands);
     }
     const bool in_reach = opponent.player_distance < fires_while_walking * kind.distance;

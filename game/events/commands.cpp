@@ -29,6 +29,7 @@
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
 #include "game/world/areas.hpp"
+#include "game/world/character_kinds.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/zones.hpp"
 
@@ -152,9 +153,8 @@ void load_figures(Operands o) {
         return;
     }
     constexpr s32 room = most_figures + 1;
-    constexpr u8 heroine = 34;
     const Local<u8, room> kinds;
-    kinds[0] = heroine;
+    kinds[0] = CharacterKind::player;
     for (s32 i = 1; i < room - 1; ++i) kinds[i] = o.byte(i - 1);
     kinds[room - 1] = u8(255);
     reload_player_assets(kinds);
@@ -285,7 +285,9 @@ void tell_door(s16 zone_id, s32 message) {
 void show_zone(s32 id) {
     constexpr s32 second = 0x80;
     const s16 zone = group_record_find(s16(id & ~second));
-    if (zone != -1) id& second ? second_scene_zone_set(zone) : scene_zone_set(zone);
+    if (zone == -1) return;
+    if (id & second) second_scene_zone_set(zone);
+    else scene_zone_set(zone);
 }
 
 void carry(s32 what) {

@@ -9,6 +9,7 @@
 #include "game/menus/dialog.hpp"
 #include "game/menus/menu_controls.hpp"
 #include "game/menus/menu_screens.hpp"
+#include "game/menus/menus.hpp"
 #include "game/objects/screen_record.hpp"
 #include "game/player/stick.hpp"
 #include "game/saves/note_list.hpp"
@@ -43,7 +44,7 @@ void list_main_menu() { last_main_menu_entry = main_menu_build_list(); }
 void clear_menu_words() { fill_memory(front_end_menu.address, 0, sizeof(FrontEndMenu)); }
 bool start_is_held() { return pad_input[0].held.has(pad_start); }
 
-enum DialogChoice : s32 { yes = 3, done = 78, not_readable = 102, not_made = 103 };
+constexpr s32 yes = s32(MenuLabel::yes);
 
 void say_that_it_failed(s32 y = 72, PakPage page = pak_failed) {
     open_pak_dialog(y, page, asks_menu_1 | holds_world, 156);
@@ -303,8 +304,7 @@ void begin_training() {
 }
 
 void leave_gauntlet_screen() {
-    constexpr s32 begins = 95;
-    if (menu_result != begins) {
+    if (menu_result != s32(MenuLabel::stage)) {
         title_setup();
         front_end_enter_state(State::main_menu);
         front_end_menu->cursor = first_unlocked_entry;
@@ -322,8 +322,7 @@ void leave_gauntlet_screen() {
 }
 
 void return_from_match_screen() {
-    constexpr s32 match_was_set_up = 57;
-    if (menu_result == match_was_set_up) {
+    if (menu_result == s32(MenuLabel::begin_match)) {
         front_end->state = State::match_begins;
         return;
     }
@@ -392,13 +391,13 @@ void answer_dialog() {
     case data_is_damaged: return front_end_enter_state(State::title_begins);
 
     case choose_pak_for_file:
-        if (choice == done) return say_that_it_worked(file_was_made);
+        if (choice == pak_is_fine) return say_that_it_worked(file_was_made);
         screen_fade_start(fade_to_picture);
-        return say_that_it_failed(72, choice == not_made ? file_was_not_made : pak_failed);
+        return say_that_it_failed(72, choice == no_room_for_options ? file_was_not_made : pak_failed);
     case choose_pak_to_load:
-        if (choice == done) return say_that_it_worked(game_was_loaded);
+        if (choice == pak_is_fine) return say_that_it_worked(game_was_loaded);
         screen_fade_start(fade_to_picture);
-        return choice == not_readable ? say_that_it_failed(92, data_is_damaged) : say_that_it_failed();
+        return choice == options_are_damaged ? say_that_it_failed(92, data_is_damaged) : say_that_it_failed();
     }
 }
 
