@@ -24,9 +24,9 @@ int main(int argument_count, char** arguments) {
     folder = arguments[1];
     SoundingConsole console;
     console.play([] {
-        constexpr u16 sounds[]{0,   1,   28,  29,  30,  32,  33,  34,  38,  39,  40,  41,  44,  49, 52, 53,
-                               55,  60,  62,  65,  66,  67,  69,  72,  77,  78,  82,  88,  93,  95, 96, 105,
-                               119, 120, 124, 125, 132, 133, 136, 137, 141, 144, 155, 160, 172, 174};
+        constexpr u16 sounds[]{0,  1,   28,  29,  30,  32,  33,  34,  35,  37,  38,  39,  40,  41,  44,  45, 46,
+                               49, 52,  53,  55,  60,  62,  65,  66,  67,  69,  72,  77,  78,  82,  88,  93, 95,
+                               96, 105, 119, 120, 124, 125, 132, 133, 136, 137, 141, 144, 155, 160, 172, 174};
         constexpr u16 sounds_of_places[]{100, 101, 111, 112, 113}; // the first and the last come round in that time
         const auto write_sound = [](u16 sound, double seconds) {
             sound_play(4, sound, 127, 64, 12);
