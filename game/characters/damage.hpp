@@ -1,4 +1,5 @@
-/// What hurts a character. Health stops at 0. In matches a blow also counts for whoever gave it.
+/// What hurts a character, but for shots on players: see player/blows. Health stops at 0. In matches a blow also counts
+/// for whoever gave it.
 #pragma once
 
 #include "game/world/character.hpp"
