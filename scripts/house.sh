@@ -4,6 +4,7 @@ digest= # of the cartridge that the program is built for; none: the sample's
 
 # install_packages [MORE...]: installs what packages.txt lists and the machine lacks.
 install_packages() {
+    command -v apt-get >/dev/null || return 0 # if something is missing, the build says so
     local missing as_root=()
     mapfile -t missing < <(comm -23 <({ cat packages.txt; printf '%s\n' "$@"; } | grep '^[a-z]' | sort) \
         <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort))
@@ -37,6 +38,10 @@ build() {
     } >"$log" 2>&1 && return
     grep -m 1 -A 60 -E '^(FAILED|CMake Error)' "$log" >&2 || tail "$log" >&2
     echo "The build failed; all it said is in $log" >&2
+    command -v apt-get >/dev/null || {
+        echo "This system has no apt-get. Please install these yourself; it may have other names for them:" >&2
+        grep '^[a-z]' packages.txt | paste -sd ' ' | fold -s >&2
+    }
     return 1
 }
 
