@@ -53,7 +53,7 @@ inline constexpr guest::Callback<typename guest::SignatureOf<decltype(Function)>
 
 /// A module's routines, for the function table.
 template <auto... Functions>
-inline constinit const guest::RoutineEntry routines[]{
+inline const guest::RoutineEntry routines[]{
     {address_of<Functions>, &guest::Routine<Functions>::function, reinterpret_cast<u8*>(Functions),
      reinterpret_cast<void*>(&guest::Routine<Functions>::to_replacement), &guest::Routine<Functions>::replacement}...};
 

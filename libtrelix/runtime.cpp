@@ -18,9 +18,9 @@
 #include "vesperin/threads.hpp"
 #include "vesperin/video.hpp"
 
+#include <blockingconcurrentqueue.h> // its semaphore's own header doesn't stand alone
 #include <cerrno>
 #include <chrono>
-#include <concurrentqueue/blockingconcurrentqueue.h> // its semaphore's own header doesn't stand alone
 #include <cstdio>
 #include <mutex>
 #include <optional>

@@ -51,7 +51,7 @@ Library::Symbol Library::find(const std::string& name) const {
     if (!found || !dladdr1(found, &info, &origin, RTLD_DL_LINKMAP) || origin != handle) return {};
     if (!dladdr1(found, &info, &entry, RTLD_DL_SYMENT) || !entry) return {found};
     const auto* const symbol = static_cast<const ElfW(Sym)*>(entry);
-    return {found, ELF64_ST_TYPE(symbol->st_info), symbol->st_size};
+    return {found, std::uint32_t(ELF64_ST_TYPE(symbol->st_info)), symbol->st_size};
 }
 
 void* Library::find_function(const std::string& name) const {

@@ -10,7 +10,7 @@
 #include "vesperin/time.hpp"
 
 #include <atomic>
-#include <concurrentqueue/blockingconcurrentqueue.h>
+#include <blockingconcurrentqueue.h>
 #include <functional>
 #include <future>
 #include <optional>

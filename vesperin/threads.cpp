@@ -5,7 +5,7 @@
 #include "vesperin/messages.hpp"
 #include "vesperin/runtime.hpp"
 
-#include <concurrentqueue/blockingconcurrentqueue.h> // its semaphore's own header doesn't stand alone
+#include <blockingconcurrentqueue.h> // its semaphore's own header doesn't stand alone
 #include <condition_variable>
 #include <memory>
 #include <mutex>

@@ -44,7 +44,8 @@ MenuScreen::MenuScreen(ImVec2 size) : unit(std::min(size.y / 45, size.x / 50)) {
         ImFontConfig config;
         config.FontDataOwnedByAtlas = false;
         const std::span<const u8> font = menu_font();
-        return fonts.AddFontFromMemoryTTF(const_cast<u8*>(font.data()), int(font.size()), size * unit, &config, range);
+        const float pixels = std::floor(size * unit); // as FreeType and newer ImGuis have it
+        return fonts.AddFontFromMemoryTTF(const_cast<u8*>(font.data()), int(font.size()), pixels, &config, range);
     };
     small = add(1.1f), letters = add(1.5f), heading = add(2.6f);
 }

@@ -388,7 +388,6 @@ void Application::handleInput() {
     }
 }
 
-/// F4 is the debug UI's own.
 void Application::handleDebugKey(uint32_t index) {
     if (index == 0) toggleDebugUI();
     if (index == 1) {
@@ -398,6 +397,7 @@ void Application::handleDebugKey(uint32_t index) {
         pausedFrameDraws = 2;
     }
     if (index == 2) presentQueue->showConsoleMemory = !presentQueue->showConsoleMemory;
+    if (index == 3 && debugUI) paused = !paused;
 }
 
 void Application::toggleDebugUI() {

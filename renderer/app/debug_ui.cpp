@@ -1,8 +1,13 @@
 #include "renderer/app/debug_ui.hpp"
 
 #include <SDL_events.h>
-#include <backends/imgui_impl_sdl.h>
 #include <imgui.h>
+
+#if __has_include(<backends/imgui_impl_sdl2.h>)
+#include <backends/imgui_impl_sdl2.h>
+#else // before 1.89
+#include <backends/imgui_impl_sdl.h>
+#endif
 
 namespace Ulvo {
 

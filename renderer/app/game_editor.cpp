@@ -34,7 +34,6 @@ template <typename Draw> static void group(const char* heading, Draw draw) {
 
 Application::SettingsChanges Application::drawGameEditor() {
     SettingsChanges changes;
-    if (ImGui::IsKeyPressed(SDL_SCANCODE_F4)) paused = !paused;
     const bool isCallChosen = debugger.drawCallPopup(workloadQueue->ring.previous().drawData, core.writingRoutines);
     ImGui::SetNextWindowSize({520, 560}, ImGuiCond_FirstUseEver);
     if (ImGui::Begin("Game editor") && ImGui::BeginTabBar("##tabs")) {

@@ -116,7 +116,7 @@ void ImguiRenderer::uploadGeometry(const ImDrawData& data) {
     }
     auto* vertices = static_cast<ImDrawVert*>(geometry->map());
     auto* indices = reinterpret_cast<ImDrawIdx*>(vertices + data.TotalVtxCount);
-    for (const ImDrawList* list : std::span(data.CmdLists, data.CmdListsCount)) {
+    for (const ImDrawList* list : std::span(&data.CmdLists[0], data.CmdListsCount)) {
         vertices = std::copy(list->VtxBuffer.begin(), list->VtxBuffer.end(), vertices);
         indices = std::copy(list->IdxBuffer.begin(), list->IdxBuffer.end(), indices);
     }
@@ -147,7 +147,7 @@ void ImguiRenderer::record(RenderCommandList& commands, const RenderFramebuffer&
     commands.setIndexBuffer(&indices);
 
     uint32_t firstVertex = 0, firstIndex = 0;
-    for (const ImDrawList* list : std::span(data.CmdLists, data.CmdListsCount)) {
+    for (const ImDrawList* list : std::span(&data.CmdLists[0], data.CmdListsCount)) {
         for (const ImDrawCmd& command : list->CmdBuffer) {
             const auto pixel = [](float position, float scale, float end) {
                 return int32_t(std::clamp(position * scale, 0.0f, end));

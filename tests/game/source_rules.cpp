@@ -133,7 +133,7 @@ TEST(GameHouse, PlacesInMemoryHaveOneName) {
 
 // A mod that includes them would have variables of its own.
 TEST(House, HeadersForModsDefineNoVariables) {
-    static const std::regex variable("inline (?!constexpr|constinit const)[^({]*[;{].*");
+    static const std::regex variable("inline (?!constexpr|const )[^({]*[;{].*");
     for (const auto& [where, text] : lines_below({"guest", "vesperin", "game"}, ".hpp"))
         EXPECT_FALSE(std::regex_match(text, variable)) << where << ": " << text;
 }

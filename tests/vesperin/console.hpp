@@ -5,8 +5,8 @@
 #include "vesperin/messages.hpp"
 #include "vesperin/runtime.hpp"
 
+#include <blockingconcurrentqueue.h>
 #include <chrono>
-#include <concurrentqueue/blockingconcurrentqueue.h>
 #include <optional>
 #include <thread>
 #include <vector>

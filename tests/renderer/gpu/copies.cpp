@@ -1,5 +1,6 @@
 #include "tests/renderer/gpu/resources.hpp"
 
+#include <algorithm>
 #include <numeric>
 
 using namespace Ulvo;

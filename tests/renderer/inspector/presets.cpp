@@ -102,7 +102,7 @@ TEST_F(InspectorFrames, ValuesOfMaterialsTakeTheRestOfTheirLine) {
         });
     };
     const auto click = [&](float x, float y) {
-        for (const bool pressed : {false, true, false}) mouse(x, y, pressed);
+        for (const bool pressed : {false, false, true, false}) mouse(x, y, pressed); // it comes to rest first
     };
     click(612, 100); // the window's arrow
     click(640, 168); // the preset

@@ -1,6 +1,7 @@
 #define XXH_INLINE_ALL
 #include "renderer/textures/texture_hash.hpp"
 
+#include <algorithm>
 #include <array>
 #include <gtest/gtest.h>
 #include <numeric>
