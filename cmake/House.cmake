@@ -14,8 +14,9 @@ if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
 endif()
 
 # Game code relies on exact floats, wrapping integers, records laid over raw memory, and entries that can be patched.
+# Warnings stop the build in CI alone: newer compilers see mistakes where there are none.
 add_compile_options(
-    -Wall -Wextra $<$<CXX_COMPILER_ID:GNU>:-Werror> -Wno-missing-field-initializers
+    -Wall -Wextra $<$<BOOL:$ENV{CI}>:-Werror> -Wno-missing-field-initializers
     -ffp-contract=off -fno-strict-aliasing -fwrapv -fcf-protection=none -fno-optimize-sibling-calls
     -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/= -fdebug-prefix-map=${CMAKE_SOURCE_DIR}=.)
 
