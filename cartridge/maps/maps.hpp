@@ -25,7 +25,8 @@ MapPlan small_room(); // all other maps
 
 // --- how their areas are lit -----------------------------------------------------------------------------------------
 
-MapPlan::Area under_the_moon(std::string name, int ceiling = 1000);
+/// Clouds drift under its ceiling, behind the night sky: before it one would see where they end.
+MapPlan::Area under_the_moon(std::string name);
 MapPlan::Area under_a_lamp(std::string name, int ceiling = 320);
 /// Their light comes from the map's lamp 0.
 void put_moon(MapPlan& plan, int floor);

@@ -7,7 +7,7 @@ using namespace game;
 
 MapPlan roof() {
     MapPlan plan("the roof");
-    const int sky = plan.area(under_the_moon("the roof", 3000));
+    const int sky = plan.area(under_the_moon("the roof"));
     const int top = plan.room({.name = "the roof", .area = sky, .plot = {3800, 3800, 6200, 6200}, .walls = 150});
     for (const auto& [x, z] : {std::pair(4500, 4500), {5500, 4500}, {4500, 5500}, {5500, 5500}})
         plan.block(top, {x - 80, z - 80, x + 80, z + 80}, 220); // chimneys

@@ -48,7 +48,7 @@ static void put_tokens(MapPlan& plan, int garden) {
 /// Map 64: all match types are played here.
 MapPlan cloister() {
     MapPlan plan("the cloister");
-    const int outdoors = plan.area(under_the_moon("the garden", 2000)); // clouds over one player end above all views
+    const int outdoors = plan.area(under_the_moon("the garden"));
     const int garden =
         plan.room({.name = "the garden", .area = outdoors, .plot = {4000, 4000, 6000, 6000}, .walls = 400});
     constexpr int low = 90; // one shoots over them
@@ -73,7 +73,7 @@ MapPlan cloister() {
 /// Map 80: the other title scene. The player stands in area 4 and looks at the machines in area 0.
 MapPlan eyrie() {
     MapPlan plan("the eyrie");
-    const MapPlan::Area high = under_the_moon("the eyrie", 1400);
+    const MapPlan::Area high = under_the_moon("the eyrie");
     const int nest_area = plan.area(high);
     for (int i = 1; i < 4; ++i) plan.area({.name = "no room"});
     MapPlan::Area ledge_area = high;
@@ -104,7 +104,7 @@ MapPlan eyrie() {
 /// Map 81: a text page praises what the player does right.
 MapPlan training_yard() {
     MapPlan plan("the training yard");
-    const int outdoors = plan.area(under_the_moon("the yard", 2000));
+    const int outdoors = plan.area(under_the_moon("the yard"));
     const int yard = plan.room({.name = "the yard", .area = outdoors, .plot = {4200, 4200, 5800, 5800}, .walls = 400});
     plan.block(yard, {4900, 5000, 5100, 5030}, 160); // to lean against
     // Targets, each of which takes shots in its own way. The wall between them is of stone.

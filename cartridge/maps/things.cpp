@@ -11,9 +11,9 @@ using namespace game;
 
 // --- light -----------------------------------------------------------------------------------------------------------
 
-MapPlan::Area under_the_moon(std::string name, int ceiling) {
+MapPlan::Area under_the_moon(std::string name) {
     return {.name = std::move(name),
-            .ceiling = ceiling,
+            .ceiling = 3600,
             .fog = Lighting::night_sky,
             .light = Lighting::moonlight,
             .light_mode = game::Area::along_marker};

@@ -7,10 +7,9 @@ using namespace game;
 
 MapPlan yard(bool for_title) {
     MapPlan plan("the yard");
-    constexpr int sky = 3000; // where clouds drift: they would cover the roofs of the keep
-    const int outdoors = plan.area(under_the_moon("the yard", sky));
+    const int outdoors = plan.area(under_the_moon("the yard"));
     // An area has one floor for shots, so the water is one of its own.
-    MapPlan::Area wet = under_the_moon("the ford", sky);
+    MapPlan::Area wet = under_the_moon("the ford");
     wet.floor = -100;
     const int water = plan.area(wet);
 
