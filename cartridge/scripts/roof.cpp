@@ -52,6 +52,7 @@ script victory
   choose flag story_began
   case 1
     scene begins
+    place wren wren 5000 0 4950 0 none here     # wherever she has won, and in whatever step
     look 8  4900 150 3860  5000 900 6800        # the moon, and what crosses it
     picture bird_flies
     show_view 8
@@ -64,8 +65,7 @@ script victory
     picture first_rolls
     wait 6s
     picture all_roll
-    wait 5s
-    wait 11.5s
+    wait 11.5s                                  # until the last line has gone
     fade to_black
     picture ends
     scene back_to_title
