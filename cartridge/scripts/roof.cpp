@@ -1,5 +1,5 @@
 /// Map 62: the Falconer in his three cloaks. Who has come here through the story sees the credits; who has jumped here
-/// gets results, as at the end of every stage, and the game's summary.
+/// gets results, as at the end of every stage.
 #include "cartridge/scripts/story.hpp"
 
 namespace cartridge {
@@ -73,7 +73,7 @@ script victory
     say 3s let_it_go
     wait 3s
     scene stage_ends
-    scene shows_summary
+    scene back_to_title
   end
 )"};
 

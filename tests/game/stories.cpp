@@ -300,8 +300,7 @@ TEST(Stories, VictoryLeadsToTheTitle) {
         }
         EXPECT_TRUE(game_mode_bits.has(mode_title));
         EXPECT_EQ(rolled, in_story);
-        const std::vector results{MenuScreen::stage_results, MenuScreen::game_summary};
-        EXPECT_EQ(screens, in_story ? std::vector<MenuScreen>() : results);
+        EXPECT_EQ(screens, in_story ? std::vector<MenuScreen>() : std::vector{MenuScreen::stage_results});
     }
 }
 
