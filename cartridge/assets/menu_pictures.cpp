@@ -205,7 +205,7 @@ Drawing icon_with_label(Shape (*icon)(), std::string_view text) {
 Drawing dimmed(Drawing draw) {
     return [=](float w, float h) {
         Mask mask = draw(w, h);
-        for (float& cover : mask.cover) cover *= 0.7f;
+        for (float& cover : mask.cover) cover *= 0.45f;
         return mask;
     };
 }

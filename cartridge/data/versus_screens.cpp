@@ -1,4 +1,5 @@
 /// What the screens around matches say, and the numbers that they go by.
+#include "cartridge/figures/motions.hpp"
 #include "cartridge/image.hpp"
 #include "game/menus/versus_selection.hpp"
 #include "game/menus/versus_settings.hpp"
@@ -32,20 +33,20 @@ void put_choices() {
     constexpr std::array names{"WREN",    "ODO",    "SQUIRE", "COOK",  "WATCHMAN",
                                "CAPTAIN", "ARMOUR", "STORM",  "FROST", "EMBER"};
     constexpr std::array<u32, 6> of_more{0, 0, 1, 2, 3, 4};
-    constexpr s16 standing = 1, cheering = 17, hurt = 14, as_before = -1;
+    constexpr s16 standing = Motion::stand, looking_about = Motion::look_about, as_before = -1;
     const Ptr<char> chance = place_text("?");
     for (u32 choice = 0; choice < names_of_choices_for_two.count; ++choice)
         names_of_choices_for_two[choice] = choice < names.size() ? place_text(names[choice]) : chance;
     for (u32 choice = 0; choice < of_more.size(); ++choice) {
         names_of_choices_for_more[choice] = names_of_choices_for_two[of_more[choice]].value();
         waiting_poses_for_more[choice] = standing;
-        winning_poses_for_more[choice] = cheering;
-        losing_poses_for_more[choice] = hurt;
+        winning_poses_for_more[choice] = looking_about;
+        losing_poses_for_more[choice] = standing;
     }
     for (u32 choice = 0; choice < waiting_poses_for_two.count; ++choice) {
         waiting_poses_for_two[choice] = standing;
-        winning_poses_for_two[choice] = choice < names.size() ? cheering : as_before;
-        losing_poses_for_two[choice] = hurt;
+        winning_poses_for_two[choice] = choice < names.size() ? looking_about : as_before;
+        losing_poses_for_two[choice] = standing;
         portraits_of_choices[choice] = u8(no_portrait);
     }
     for (const u32 player : {0, 1}) shown_portraits[player] = s32(no_portrait);

@@ -27,8 +27,9 @@ static FigureModel cloaked(const Material& hood, const Material& robe) {
               {upright(8, 6.4, 4.4, 0, 172), upright(14, 5, 4.2, 0, 171), upright(20, 3.2, 3.2, 0, 168.4),
                upright(25, 1.6, 2, 0, 164.4), upright(27, 0.3, 0.5, 0, 160.4)});
     model
-        .add_both(Bone::head, eye, 5,
-                  {upright(9, 1.2, 1.4, 8.8, 175), upright(11.4, 1.6, 1.6, 8, 175), upright(13, 0.4, 0.4, 6.6, 175)})
+        .add_both(
+            Bone::head, eye, 5,
+            {upright(8, 1.2, 1.4, 7, 174.4), upright(10.4, 1.6, 1.6, 6.4, 174.4), upright(12, 0.4, 0.4, 5.4, 174.4)})
         .until(2);
     // A collar of long feathers over the shoulders.
     model.add(Bone::chest, robe, 11,

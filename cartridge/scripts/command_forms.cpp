@@ -202,6 +202,7 @@ const std::map<std::string_view, int>& operand_words(std::string_view operand) {
           {"all_roll", EventScreen::all_roll},
           {"bird_flies", special | SpecialAction::machine_flies},
           {"bird_is_followed", special | SpecialAction::machine_is_watched},
+          {"bird_smokes_no_more", special | SpecialAction::bird_smokes_no_more},
           {"wren_stands", special | SpecialAction::player_stands},
           {"rooms_are_lit", special | SpecialAction::all_areas_are_lit}}},
         {"door_message",

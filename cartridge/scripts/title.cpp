@@ -38,6 +38,7 @@ script nest skippable
   when minutes 0
   scene begins
   music begins 0
+  picture bird_smokes_no_more                   # its clouds would rush past the eye
   look 1  7500 700 4100  7500 260 2500
   show_view 1
   fade in

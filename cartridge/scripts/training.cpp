@@ -10,7 +10,7 @@ page welcome told
 page on_aims told
   Good. Now %BA fires.
 page on_fires told
-  A clean shot. %BB reloads.
+  Like that. %BB reloads.
 page on_reloads told
   Full again. %BU changes weapons.
 page on_leans told
