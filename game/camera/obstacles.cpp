@@ -74,6 +74,44 @@ static void keep_out_of_walls(Ptr<ObjectSlot> slot) {
     }
 }
 
+/// An eye that is close before this side of something, or at most so far behind it, goes to the right distance from it.
+static void keep_off(const Camera& camera, const WallEnds& side, float behind, float distance) {
+    const float length = plan_distance(side.from, side.to);
+    const float x = (side.to.x - side.from.x) / length, z = (side.to.z - side.from.z) / length;
+    const Point eye = *camera.position;
+    const float along = (eye.x - side.from.x) * x + (eye.z - side.from.z) * z;
+    const float way = distance + float(side_of_line(eye, side.from, side.to)) / length;
+    if (!between(along, 0, length) || !between(way, -0.5f, distance + behind)) return;
+    camera.position->x += z * way;
+    camera.position->z -= x * way;
+    if (camera.mode != Camera::chases) camera.flags |= Camera::moved_aside; // or it would go to and fro there
+}
+
+/// The picture begins a little before the eye, and would cut open what is nearer.
+static void keep_off_walls_and_things(Ptr<ObjectSlot> slot) {
+    constexpr float near_plane = 10, handle = 6; // doors reach out of their boxes
+    const Camera& camera = camera_of(slot);
+    const Point eye = seen_from(camera), foot = *followed_by(slot)->position;
+    for (Ptr<ObjectSlot> thing = tracked_head; thing; thing = thing->tracked->next) {
+        const Body& body = *thing->record.as<Body>();
+        const float bottom = body.position->y;
+        if (thing->role != target_role || body.presence.has(Body::unhittable) ||
+            !between(eye.y, bottom, bottom + body.size->y))
+            continue;
+        for (s32 i = 0; i < 4; ++i) {
+            const WallEnds side{body.corners[i], body.corners[(i + 1) % 4]};
+            const bool is_his = side_of_line(foot, side.from, side.to) < 0; // the eye comes out there
+            keep_off(camera, side, is_his ? near_plane : 0, near_plane + handle);
+        }
+    }
+    for (s16 i = 0; i < node_count; ++i) {
+        const Node& node = stage_nodes[u32(i)];
+        if (!node.flags.has(Node::seen)) continue;
+        const float bottom = float(stage_zones[u32(node.outer_zone)].height);
+        if (between(eye.y, bottom, bottom + float(node.height))) keep_off(camera, ends_of(i), 0, near_plane);
+    }
+}
+
 static void heed_obstacles(Ptr<ObjectSlot> slot) {
     constexpr float half_turn = std::numbers::pi_v<float>;
     const Camera& camera = camera_of(slot);
@@ -114,6 +152,7 @@ void camera_stage_collision(Ptr<ObjectSlot> slot) {
     if (followed_by(slot)->state == PlayerState::crawls_through) return; // he is in a wall himself
     heed_obstacles(slot);
     keep_out_of_walls(slot);
+    keep_off_walls_and_things(slot);
     // Brought close to him, the eye has to be above his head in this very frame.
     camera_of(slot).distance = plan_distance(*followed_by(slot)->position, *camera_of(slot).position);
     camera_near_height(slot);

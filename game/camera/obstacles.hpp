@@ -7,7 +7,7 @@ namespace game {
 
 union Node;
 
-/// Puts the eye before the first obstacle, and lets it slide along walls beside it.
+/// Puts the eye before the first obstacle, lets it slide along walls beside it, and keeps it out of walls and things.
 void camera_stage_collision(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x800352E4, camera_stage_collision);
 

@@ -213,6 +213,22 @@ TEST(Cameras, SeeHerOnStairsAndBelowLedges) {
     EXPECT_GT(plan_distance(player_eye[0], *play.player().position), 150);
 }
 
+/// She runs along a wall with doors, and the eye beside it.
+TEST(Cameras, StayOutOfDoors) {
+    constexpr u8 hall = 16;
+    constexpr float doors = 5710, half_a_leaf = 5, near_plane = 10;
+    StagePlay play;
+    play.leave_out_stories();
+    play.start(hall);
+    play.go_to(hall, 1);
+    play.step(150);
+    play.step(15, {.stick_y = -80});
+    for (int step = 0; step < 360; ++step) {
+        play.step(1, {.stick_x = 80});
+        ASSERT_GT(std::abs(player_eye.z[0] - doors), half_a_leaf + near_plane - 0.1f) << "step " << step;
+    }
+}
+
 TEST(Cameras, BeginBehindTheirCharacter) {
     FollowedFigure f(yard, pi / 2);
     const Point foot = *f.figure().position, eye = *f.camera().position, target = *f.camera().target;
@@ -497,14 +513,14 @@ TEST(Cameras, RestOnceHeHasHisBackToAWall) {
 TEST(Cameras, SwingBehindHimInEqualSteps) {
     FollowedFigure f(yard);
     f.steps(40);
-    f.figure().heading = 1;
+    f.figure().heading = -1; // no wall stands on this way round him
     f.figure().last_frame = 21;
     f.step(PlayerState::uses_thing);
     ASSERT_EQ(f.camera().swing_frames, 20);
     const float step = f.camera().wall_turn;
     f.steps(20, PlayerState::uses_thing);
     const Point eye = *f.camera().position, foot = *f.figure().position;
-    EXPECT_NEAR(std::abs(wrapped_angle(atan2_f32(foot.x - eye.x, foot.z - eye.z) - 1)), 0, 0.01);
+    EXPECT_NEAR(std::abs(wrapped_angle(atan2_f32(foot.x - eye.x, foot.z - eye.z) + 1)), 0, 0.01);
     EXPECT_NEAR(plan_distance(eye, foot), 250, 0.5);
     EXPECT_NEAR(f.camera().look_ahead, 0, 0.01);
     EXPECT_EQ(f.camera().wall_turn, step);
