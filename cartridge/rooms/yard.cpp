@@ -37,9 +37,9 @@ void put_keep(RoomModel& model) {
                                .width = 46,
                                .height = 100});
     };
-    put(5900, far + 110, 190, 820, 400, {455, 640});
+    put(5900, far + 180, 190, 820, 400, {455, 640});
     put(5380, 6950, 170, 1230, 0, {1020});
-    put(4480, far + 90, 130, 660, 260, {455});
+    put(4480, far + 125, 130, 660, 260, {455});
     put(4430, 7050, 75, 1000, 330, {860});
     put(4180, 6850, 95, 800, 240, {670});
 }
@@ -79,10 +79,11 @@ void put_walls(RoomModel& model) {
     model.face(Surface::dark_masonry, {right - thickness, -60, near}, to_gate * depth, up * (wall_height + 60), 1200);
     model.face(Surface::dark_masonry, {left, -60, near - thickness}, to_right * width, up * (wall_height + 60), 1200);
 
-    for (const auto& [x, z, roof] : {std::array{left + 60, near - 60, 300.0f},
-                                     {right - 60, near - 60, 300.0f},
-                                     {left + 100, 5000.0f, 0.0f},
-                                     {right - 100, 5000.0f, 0.0f}})
+    // All of them stand behind the walls, since nothing stops whoever walks into what is only drawn.
+    for (const auto& [x, z, roof] : {std::array{left + 110, near - 110, 300.0f},
+                                     {right - 110, near - 110, 300.0f},
+                                     {left + 175, 5000.0f, 0.0f},
+                                     {right - 175, 5000.0f, 0.0f}})
         put_tower(model, {.foot = {x, -100, z}, .radius = 170, .height = 740, .roof = roof, .sides = 6});
     put_lantern(model, {left, 200, 5900}, to_right, 400);
     put_lantern(model, {right, 200, 4600}, to_left, 420);
