@@ -42,6 +42,8 @@ static ViRegisters shown_registers;
 static std::atomic<GraphicsApi> graphics_api = GraphicsApi::automatic;
 static std::atomic<u32> display_refresh_rate = 0;
 static std::atomic<float> resolution_scale = 1;
+static std::atomic<bool> renderer_is_up = false;
+static std::atomic<u32> frames_to_draw = 0;
 
 ViRegisters& get_vi_regs() { return shown_registers; }
 GraphicsApi get_graphics_api() { return graphics_api; }
@@ -98,9 +100,11 @@ static void run_graphics(renderer::WindowHandle window, std::promise<SetupResult
 
     if (const auto callback = callbacks().events.gfx_init_callback) callback();
     if (const auto callback = callbacks().rsp.init_rsp_constants) callback();
+    renderer_is_up = true;
     ready.set_value(SetupResult::success);
 
     while (!quitting()) events.graphics_actions.pop()(graphics);
+    renderer_is_up = false;
 
     runtime().renderer_may_shut_down->wait();
     graphics.renderer->shutdown();
@@ -132,8 +136,14 @@ void submit_rsp_task(Ptr<OSTask> task) {
 }
 
 void end_graphics_frame() {
-    events.graphics_actions.push([](Graphics& graphics) { graphics.renderer->end_frame(); });
+    if (!renderer_is_up) return;
+    ++frames_to_draw;
+    events.graphics_actions.push([](Graphics& graphics) {
+        graphics.renderer->end_frame();
+        --frames_to_draw;
+    });
 }
+bool is_drawing_frame() { return frames_to_draw != 0; }
 
 // --- video interface -------------------------------------------------------------------------------------------------
 

@@ -14,12 +14,14 @@ void init_events(renderer::WindowHandle window);
 /// For the end of the program, when the runtime's quit flag is set and the renderer may shut down.
 void join_event_threads();
 
-/// Starts a task for the calling guest thread and returns at once. A graphics task's display list must stay as it is
-/// until the DP event tells that it was drawn.
+/// Starts a task for the calling guest thread and returns at once. A graphics task's display list, and all that it
+/// refers to, must stay as it is until the DP event tells that it was read.
 void submit_rsp_task(guest::Ptr<OSTask> task);
 
-/// Tells the renderer that the graphics tasks so far make up a frame.
+/// Tells the renderer that the graphics tasks so far make up a frame. It draws them then.
 void end_graphics_frame();
+/// Whether it is still at it. The next frame's lists would have to wait.
+bool is_drawing_frame();
 
 /// A paused game hears of no retrace, and so stands still. The screen goes on being updated. Any host thread.
 void set_game_paused(bool paused);

@@ -32,9 +32,10 @@ public:
     virtual bool update_config(const GraphicsConfig& old_config, const GraphicsConfig& new_config) = 0;
     virtual void set_present_mode() = 0;
 
-    /// Draws a graphics task. Returns once the display list has been read: the game goes on to overwrite it then.
+    /// Takes a graphics task. Returns once the display list has been read, with its textures: the game goes on to
+    /// overwrite them then.
     virtual void send_display_list(const OSTask& task) = 0;
-    /// The game has had all of a frame drawn, by one list or several, and will show it next.
+    /// The game has sent all of a frame, in one list or several, and will show it next. Returns once it is drawn.
     virtual void end_frame() = 0;
     /// Comes in place of display lists, once per tick, while no game runs.
     virtual void send_dummy_workload(u32 framebuffer) = 0;

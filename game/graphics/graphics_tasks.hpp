@@ -18,7 +18,7 @@ inline constexpr GlobalArray<0x80113180, Microcode, 2> graphics_microcodes;
 inline constexpr GlobalArray<0x80113190, u32, 2> frame_buffers;
 inline constexpr GlobalArray<0x801131A0, DisplayCommand, 8> first_display_list; // sets the pipeline up
 
-inline constexpr Global<0x801AADFC, u32> graphics_tasks_in_flight; // handed over and not yet done
+inline constexpr Global<0x801AADFC, u32> graphics_tasks_in_flight; // handed over and not yet read
 inline constexpr Global<0x80113340, Callback<void(u32 tasks_in_flight)>> frame_routine;
 inline constexpr Global<0x801C37F0, u32> target_frame_buffer; // that the next task draws into
 inline constexpr Global<0x801446D0, u32> depth_buffer;
@@ -40,7 +40,7 @@ GUEST_ROUTINE(0x800ECA64, gfx_submit);
 void set_frame_routine(Callback<void(u32 tasks_in_flight)> routine);
 GUEST_ROUTINE(0x800ECBE0, set_frame_routine);
 
-/// Returns when no graphics task is in flight. On the console this loop keeps the processor busy; here others run.
+/// Returns when all lists have been read, drawn or not. On the console this loop keeps the processor busy; others run.
 void wait_for_graphics_tasks();
 
 void wait_retraces(u32 count);

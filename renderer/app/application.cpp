@@ -250,8 +250,11 @@ void Application::processDisplayLists(uint8_t* memory, uint32_t dlStartAddress, 
     } else {
         interpreter->processRDPCommands(dlStartAddress, at(dlStartAddress), dlEndAddress ? at(dlEndAddress) : nullptr);
     }
+    if (!gameEndsFrames) drawLists();
     saveAppliedConfiguration();
 }
+
+void Application::drawLists() { frameSubmission->drawLists(); }
 
 void Application::endFrame() {
     gameEndsFrames = true;

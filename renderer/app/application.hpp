@@ -123,9 +123,11 @@ public:
     /// Runs a graphics task: a display list, or commands for the console's rasteriser from the start to the end
     /// address.
     void processDisplayLists(uint8_t* memory, uint32_t dlStartAddress, uint32_t dlEndAddress, bool isHLE);
+    /// Games that tell where frames end find in their memory what they drew only then, or after this.
+    void drawLists();
     /// The microcode that the next display list is written for.
     void loadMicrocode(uint32_t textAddress, uint32_t dataAddress);
-    /// The game has had all of a frame drawn, by however many lists, and will show it next.
+    /// The game has sent all of a frame, in however many lists, and will show it next.
     void endFrame();
     /// To be called once a tick. Ends the frames of games that don't tell.
     void updateScreen();

@@ -153,9 +153,10 @@ struct WorkloadDrawData {
     uint32_t endedPairCount = 0;
     uint32_t drawCallCount = 0;
 
-    /// What the frame's lists so far have left behind, complete and on the GPU. The next list begins there.
+    /// What the frame's lists so far have left behind. The next list begins there.
     struct Completed {
         uint32_t pairs = 0, tiles = 0, loads = 0;
+        uint32_t drawnPairs = 0;                   // into console memory, if they are to be
         uint32_t faceIndices = 0, rawVertices = 0; // of draw calls that have their place
     } completed;
 

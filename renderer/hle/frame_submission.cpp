@@ -48,9 +48,10 @@ void FrameSubmission::submitList() {
     completeDrawCalls();
     WorkloadDrawData& data = state.drawData();
     if (state.ditherNoiseStrength != 1) data.ditherNoiseStrength = state.ditherNoiseStrength;
-    if (core.workloadQueue) uploadAndDraw();
+    if (core.workloadQueue) resolveTextures();
     data.markCompleted();
-    state.resetDrawCall(); // its tiles and loads are complete
+    if (isDrawing) drawLists(); // its uploads are the ones of this list
+    state.resetDrawCall();      // its tiles and loads are complete
     textureDumper.writeList();
     frameOpen = !data.framebufferPairs.empty();
     if (state.refreshRateOverride != State::NoRefreshRate) frameRefreshRate = state.refreshRateOverride;
@@ -161,7 +162,8 @@ void FrameSubmission::completeDrawCalls() {
     data.gpuTiles.resize(data.drawCallTiles.size());
 }
 
-void FrameSubmission::uploadAndDraw() {
+/// Sends what lists have recorded since the last time to the GPU.
+void FrameSubmission::upload() {
     WorkloadDrawData& data = state.drawData();
     RenderWorker* const worker = core.framebufferGraphicsWorker;
     data.snapshotCounts();
@@ -171,67 +173,87 @@ void FrameSubmission::uploadAndDraw() {
                                        data.worldTransforms.uploadJob(RenderBufferFlags::STORAGE)});
     data.markUploaded();
     core.rasterShaderCache->getUbershader()->waitForPipelineCreation();
+}
 
-    const std::span<BufferUploader* const> uploaders = std::span(core.uploaders).first(2);
+/// Finds the list's textures. When one shows what the frame drew, that is drawn before.
+void FrameSubmission::resolveTextures() {
+    WorkloadDrawData& data = state.drawData();
+    const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
     const bool toRam = state.renderToRamOverride == State::NoRenderToRamOverride ? core.emulatorConfig->renderToRAM
                                                                                  : state.renderToRamOverride != 0;
-    core.textureCache->incrementLock();
-    if (toRam) {
-        drawIntoConsoleMemory(uploaders);
-    } else {
-        uint32_t loadCursor = data.completed.loads, tileCursor = data.completed.tiles;
-        for (size_t i = data.completed.pairs; i < data.framebufferPairs.size(); ++i)
-            resolvePairTextures(data.framebufferPairs[i], loadCursor, tileCursor);
-        replayLoadsFrom(loadCursor);
-        worker->commandList->begin();
-        for (BufferUploader* uploader : uploaders) uploader->recordCopyBarriers(worker);
-        for (BufferUploader* uploader : uploaders) uploader->recordCopies(worker);
-        for (BufferUploader* uploader : uploaders) uploader->recordReadBarriers(worker);
-        worker->commandList->end();
-        for (BufferUploader* uploader : uploaders) uploader->waitForIdle();
-        worker->execute();
-        worker->wait();
-        core.textureCache->waitForUploads();
+    if (!toRam) {
+        drawLists();
+        data.completed.drawnPairs = pairCount;
     }
-    state.resourceMaps.storeMemoryHashes(state.rdram); // what is there from now on is the processor's
-    if (core.textureCache->evictTextures(state.frameCounter, evictedTextureHashes))
-        textureNames.eraseHashes(evictedTextureHashes);
+
+    const bool copiesOnGPU = core.emulatorConfig->copyWithGPU;
+    uint32_t loadCursor = data.completed.loads, tileCursor = data.completed.tiles;
+    for (uint32_t i = data.completed.pairs; i < pairCount; ++i) {
+        FramebufferPair& pair = data.framebufferPairs[i];
+        if (pair.hasDrawnImage || !copiesOnGPU) drawUpTo(i, tileCursor);
+        resolvePairTextures(pair, loadCursor, tileCursor);
+    }
+    // Textures that no draw of this list needed may be the next one's.
+    for (; loadCursor < data.loadOperations.size(); ++loadCursor) {
+        const LoadOperation& load = data.loadOperations[loadCursor];
+        if (load.readsDrawnImage || !copiesOnGPU) drawUpTo(pairCount, tileCursor);
+        state.rdp.replayLoad(load);
+    }
+    if (!toRam) uploadOnly();
+}
+
+/// For lists that only the workload thread draws.
+void FrameSubmission::uploadOnly() {
+    upload();
+    RenderWorker* const worker = core.framebufferGraphicsWorker;
+    const std::span uploaders = std::span(core.uploaders).first(2);
+    worker->commandList->begin();
+    for (BufferUploader* uploader : uploaders) uploader->recordCopyBarriers(worker);
+    for (BufferUploader* uploader : uploaders) uploader->recordCopies(worker);
+    for (BufferUploader* uploader : uploaders) uploader->recordReadBarriers(worker);
+    worker->commandList->end();
+    for (BufferUploader* uploader : uploaders) uploader->waitForIdle();
+    worker->execute();
+    worker->wait();
+    core.textureCache->waitForUploads();
+    noteWhatIsThere();
+}
+
+/// Draws the pairs before the given one, and the tiles before the other, into console memory.
+void FrameSubmission::drawUpTo(uint32_t endPair, uint32_t endTile) {
+    WorkloadDrawData& data = state.drawData();
+    if (data.completed.drawnPairs >= endPair) return;
+    if (!std::exchange(isDrawing, true)) {
+        upload();
+        core.textureCache->incrementLock();
+        frameRenderer->beginFrame(data,
+                                  {.postBlendNoise = core.emulatorConfig->postBlendNoise,
+                                   .postBlendNoiseNegative = core.emulatorConfig->postBlendNoiseNegative,
+                                   .keepsImages = core.sharedResources && core.sharedResources->showsConsoleView},
+                                  std::span(core.uploaders).first(2));
+    }
+    core.textureCache->waitForUploads();
+    frameRenderer->drawPairs(std::exchange(data.completed.drawnPairs, endPair), endPair, endTile, state.rdram);
+}
+
+void FrameSubmission::drawLists() {
+    const WorkloadDrawData& data = state.drawData();
+    drawUpTo(data.completed.pairs, data.completed.tiles);
+    if (!std::exchange(isDrawing, false)) return;
+    frameRenderer->endFrame();
+    state.checkFramebuffersPending = true;
+    noteWhatIsThere();
     core.textureCache->decrementLock();
 }
 
-/// Pairs are drawn together until one reads what others of the frame drew.
-void FrameSubmission::drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders) {
-    WorkloadDrawData& data = state.drawData();
-    frameRenderer->beginFrame(data,
-                              {.postBlendNoise = core.emulatorConfig->postBlendNoise,
-                               .postBlendNoiseNegative = core.emulatorConfig->postBlendNoiseNegative,
-                               .keepsImages = core.sharedResources && core.sharedResources->showsConsoleView},
-                              uploaders);
-    const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
-    uint32_t firstPair = data.completed.pairs, loadCursor = data.completed.loads, tileCursor = data.completed.tiles;
-    const auto drawUpTo = [&](uint32_t endPair) {
-        core.textureCache->waitForUploads();
-        frameRenderer->drawPairs(firstPair, endPair, tileCursor, state.rdram);
-        firstPair = endPair;
-    };
-    for (uint32_t i = firstPair; i < pairCount; ++i) {
-        FramebufferPair& pair = data.framebufferPairs[i];
-        if (i > firstPair && (pair.hasDrawnImage || !core.emulatorConfig->copyWithGPU)) drawUpTo(i);
-        resolvePairTextures(pair, loadCursor, tileCursor);
-    }
-    drawUpTo(pairCount);
-    replayLoadsFrom(loadCursor);
-    frameRenderer->endFrame();
-    state.checkFramebuffersPending = true;
-}
-
-/// Textures that no draw of this list needed may be the next one's.
-void FrameSubmission::replayLoadsFrom(uint32_t loadCursor) {
-    const std::span loads = state.drawData().loadOperations;
-    for (; loadCursor < loads.size(); ++loadCursor) state.rdp.replayLoad(loads[loadCursor]);
+void FrameSubmission::noteWhatIsThere() {
+    state.resourceMaps.storeMemoryHashes(state.rdram); // what changes from now on, the processor does
+    if (core.textureCache->evictTextures(state.frameCounter, evictedTextureHashes))
+        textureNames.eraseHashes(evictedTextureHashes);
 }
 
 void FrameSubmission::handOver(uint32_t gameRate, uint64_t presentId) {
+    drawLists();
     frameOpen = false;
     state.displayListTimer.pushHistory();
     state.displayListTimer.reset();

@@ -1,6 +1,6 @@
-/// How recorded lists become frames. What a list recorded is completed for the GPU, its textures are named, and it is
-/// drawn into console memory if the game may look at it. A game can draw a frame by several lists; the workload thread
-/// gets all of them together.
+/// How recorded lists become frames. What a list recorded is completed for the GPU, and its textures are named. A game
+/// can draw a frame by several lists: all of them together are drawn into console memory, if the game may look at it,
+/// and go to the workload thread.
 #pragma once
 
 #include "renderer/hle/state.hpp"
@@ -25,8 +25,11 @@ public:
     void setup(); // once the state has a device
     void updateMultisampling();
 
-    /// Completes what was recorded since the last list, and draws it into console memory.
+    /// Completes what was recorded since the last list. Apart from the images that the frame draws into, nothing of it
+    /// is read from console memory any more.
     void submitList();
+    /// Draws into console memory what the frame's lists have left to be drawn together.
+    void drawLists();
 
     /// Whether the frame has lists already that draw something. The others alone don't make one.
     bool hasLists() const { return frameOpen; }
@@ -52,9 +55,11 @@ public:
 private:
     void checkTextureTiles();
     void completeDrawCalls();
-    void uploadAndDraw();
-    void drawIntoConsoleMemory(std::span<BufferUploader* const> uploaders);
-    void replayLoadsFrom(uint32_t loadCursor);
+    void resolveTextures();
+    void upload();
+    void uploadOnly();
+    void drawUpTo(uint32_t endPair, uint32_t endTile);
+    void noteWhatIsThere();
     void findTexture(DrawCallTile& tile);
     uint64_t findPalette(const TileDescriptor& tile);
     void reinterpretCopy(FramebufferPair& pair, const DrawCall& drawCall, DrawCallTile& tile);
@@ -66,6 +71,7 @@ private:
     TextureNames textureNames;
     std::vector<uint64_t> evictedTextureHashes;
 
+    bool isDrawing = false;
     bool frameOpen = false;
     uint16_t frameRefreshRate = State::NoRefreshRate; // as one of the frame's lists asked for it
 };

@@ -55,6 +55,7 @@ public:
     void run(uint32_t displayList) {
         application.loadMicrocode(program, data);
         application.processDisplayLists(memory, displayList & 0x3FFFFFF, 0, true);
+        application.drawLists(); // many tests look at what is in memory then
     }
 
     /// The console shows an image of 320 by 240 pixels with 16 or 32 bits.

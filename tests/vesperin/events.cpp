@@ -59,7 +59,10 @@ struct FakeRenderer : renderer::RendererContext {
         const std::scoped_lock lock(renderer_busy);
         journal.add("draw " + std::to_string(task.data));
     }
-    void end_frame() override {}
+    void end_frame() override {
+        const std::scoped_lock lock(renderer_busy);
+        journal.add("frame");
+    }
     void send_dummy_workload(u32 framebuffer) override {
         journal.add(framebuffer == 0x80700000 ? "dummy A" : framebuffer == 0x80725800 ? "dummy B" : "dummy ?");
     }
@@ -240,6 +243,24 @@ TEST_F(Events, RendererNeedsNotCatchUpAfterAHoldUp) {
     }
     submit_rsp_task(make_task(OSTask::graphics, 1));
     EXPECT_LT(journal.wait_for("screen", 0).size(), 70u);
+    stop();
+}
+
+TEST_F(Events, FramesAreDrawnWhenAllOfThemHasBeenRead) {
+    end_graphics_frame();
+    EXPECT_FALSE(is_drawing_frame()) << "there is no renderer yet";
+    start();
+    set_event_message(event_dp, console.queue, 5);
+    submit_rsp_task(make_task(OSTask::graphics, 1));
+    while (console.received().empty()) std::this_thread::yield();
+    EXPECT_FALSE(is_drawing_frame());
+    {
+        const std::scoped_lock busy(renderer_busy);
+        end_graphics_frame();
+        EXPECT_TRUE(is_drawing_frame());
+    }
+    while (is_drawing_frame()) std::this_thread::yield();
+    EXPECT_EQ(journal.wait_for("frame", 1).size(), 1u);
     stop();
 }
 

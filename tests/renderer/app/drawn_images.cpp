@@ -360,6 +360,31 @@ TEST_F(EnlargedImages, NeedNotReachTheMemory) {
     EXPECT_EQ(pixel(100, 100), red);
 }
 
+/// Games go on to change what their lists showed as soon as those have been read.
+TEST_F(DrawnImages, AreDrawnByAllListsOfAFrameTogether) {
+    const auto read = [&](const Commands& commands) {
+        std::memcpy(memory + list, commands.data(), commands.size() * sizeof commands[0]);
+        screen.application.loadMicrocode(screen.program, screen.data);
+        screen.application.processDisplayLists(memory, list, 0, true);
+    };
+    const auto paintTexture = [&](uint16_t color) {
+        for (uint32_t i = 0; i < 4 * 4; ++i) memory.write16(texture + 2 * i, color);
+    };
+    screen.update(image); // from now on it is known that the game tells where frames end
+    for (const bool onGPU : {true, false}) {
+        screen.application.emulatorConfig.copyWithGPU = onGPU;
+        const uint16_t color = onGPU ? green : blue, before = screen.pixel(source, 12, 12);
+        paintTexture(color);
+        read(begin + drawInto({}) + smallTexture + Commands{{0xE4050050, 0x00028028}} + texelSteps + end);
+        EXPECT_EQ(screen.pixel(source, 12, 12), before) << onGPU;
+        paintTexture(red);
+        read(drawOnScreen + load({}, {10, 10, 16, 8}, 4) + drawTexels({}, 40, 20) + end);
+        screen.update(image);
+        EXPECT_EQ(screen.pixel(source, 12, 12), color) << onGPU;
+        EXPECT_EQ(pixel(42, 22), color) << "the second list shows what the first one drew; " << onGPU;
+    }
+}
+
 /// Blinking things come back after some time. Nobody but the picture needs their texture then.
 TEST_F(EnlargedImages, ShowTexturesThatWereAwayForAWhile) {
     screen.application.emulatorConfig.renderToRAM = false;
