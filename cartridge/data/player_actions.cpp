@@ -13,6 +13,7 @@
 #include "game/player/targets.hpp"
 #include "game/player/walls.hpp"
 
+#include <functional>
 #include <numbers>
 
 namespace cartridge {

@@ -35,10 +35,23 @@ static void sweep(ImDrawList& canvas, ImVec2 from, ImVec2 to, ImU32 left, ImU32 
     canvas.AddRectFilledMultiColor(from, to, left, right, right, left);
 }
 
-MenuScreen::MenuScreen(ImVec2 size) : unit(std::min(size.y / 45, size.x / 50)) {
-    ImFontAtlas& fonts = *ImGui::GetIO().Fonts;
+#if IMGUI_VERSION_NUM < 19200
+static void use_freetype(ImFontAtlas& fonts) {
     fonts.FontBuilderIO = ImGuiFreeType::GetBuilderForFreeType();
     fonts.FontBuilderFlags = ImGuiFreeTypeBuilderFlags_LightHinting;
+}
+static float size_of(const ImFont* font) { return font->FontSize; }
+#else
+static void use_freetype(ImFontAtlas& fonts) {
+    fonts.SetFontLoader(ImGuiFreeType::GetFontLoader());
+    fonts.FontLoaderFlags = ImGuiFreeTypeLoaderFlags_LightHinting;
+}
+static float size_of(const ImFont* font) { return font->LegacySize; }
+#endif
+
+MenuScreen::MenuScreen(ImVec2 size) : unit(std::min(size.y / 45, size.x / 50)) {
+    ImFontAtlas& fonts = *ImGui::GetIO().Fonts;
+    use_freetype(fonts);
     static constexpr ImWchar range[] = {0x20, 0x17F, 0x2010, 0x2026, 0};
     const auto add = [&](float size) {
         ImFontConfig config;
@@ -53,21 +66,21 @@ MenuScreen::MenuScreen(ImVec2 size) : unit(std::min(size.y / 45, size.x / 50)) {
 /// Returns where the text ends.
 float MenuScreen::text(ImFont* font, float x, float y, ImU32 colour, const char* text, float spacing) {
     if (spacing == 0) {
-        canvas->AddText(font, font->FontSize, {x, y}, colour, text);
-        return x + font->CalcTextSizeA(font->FontSize, FLT_MAX, 0, text).x;
+        canvas->AddText(font, size_of(font), {x, y}, colour, text);
+        return x + font->CalcTextSizeA(size_of(font), FLT_MAX, 0, text).x;
     }
     while (*text) {
         const char* end = text + 1;
         while ((*end & 0xC0) == 0x80) ++end; // a character of several bytes
-        canvas->AddText(font, font->FontSize, {x, y}, colour, text, end);
-        x += font->CalcTextSizeA(font->FontSize, FLT_MAX, 0, text, end).x + spacing;
+        canvas->AddText(font, size_of(font), {x, y}, colour, text, end);
+        x += font->CalcTextSizeA(size_of(font), FLT_MAX, 0, text, end).x + spacing;
         text = end;
     }
     return x;
 }
 
 float MenuScreen::width_of(const std::string& text) const {
-    return letters->CalcTextSizeA(letters->FontSize, FLT_MAX, 0, text.c_str()).x;
+    return letters->CalcTextSizeA(size_of(letters), FLT_MAX, 0, text.c_str()).x;
 }
 
 /// Leaves out characters until the text fits.
@@ -150,7 +163,7 @@ bool MenuScreen::next_row(const char* label, const char* value, const char* row_
     const float top = (first_row + (float(rows) - place->scroll) * row_pitch) * unit,
                 middle = top + row_height * unit / 2;
     const bool focused = rows++ == place->focus;
-    const float y = middle - letters->FontSize / 2;
+    const float y = middle - size_of(letters) / 2;
     const std::string shown = cut(value, (values_right - values_left - 1.5f) * unit);
     const float value_x = ((values_left + values_right) * unit - width_of(shown)) / 2;
     const float label_end = *value ? value_x - unit : light_end * unit;
@@ -242,7 +255,7 @@ void MenuScreen::image(float width_to_height) {
 }
 
 void MenuScreen::draw_hint(float& x, const char* button, const char* meaning) {
-    const float middle = 40 * unit, y = middle - small->FontSize / 2;
+    const float middle = 40 * unit, y = middle - size_of(small) / 2;
     const float end = text(small, x + 0.5f * unit, y, moon, button) + 0.5f * unit;
     canvas->AddRect({x, middle - 0.85f * unit}, {end, middle + 0.85f * unit}, moon, 0.85f * unit, 0, 0.1f * unit);
     x = text(small, end + 0.6f * unit, y, haze, meaning) + 2 * unit;
@@ -262,7 +275,7 @@ void MenuScreen::end() {
     if (rows) place->focus = ((place->focus + press.down) % rows + rows) % rows;
     constexpr float help_top = 35.8f, hints_top = 38.8f;
     canvas->PushClipRect({0, help_top * unit}, {72 * unit, hints_top * unit});
-    canvas->AddText(small, small->FontSize, {margin * unit, (help_top + 0.4f) * unit}, haze, help.c_str(), nullptr,
+    canvas->AddText(small, size_of(small), {margin * unit, (help_top + 0.4f) * unit}, haze, help.c_str(), nullptr,
                     (light_end - margin) * unit);
     canvas->PopClipRect();
 

@@ -157,7 +157,7 @@ void ImguiRenderer::record(RenderCommandList& commands, const RenderFramebuffer&
                 pixel(clip.x - origin.x, pixels.x, width), pixel(clip.y - origin.y, pixels.y, height),
                 pixel(clip.z - origin.x, pixels.x, width), pixel(clip.w - origin.y, pixels.y, height)};
             if (scissor.left >= scissor.right || scissor.top >= scissor.bottom) continue;
-            const bool showsImage = command.TextureId == imageId;
+            const bool showsImage = command.GetTexID() == ImTextureID(imageId); // a number since 1.91.4
             if (showsImage && !image) continue;
             commands.setGraphicsDescriptorSet((showsImage ? imageSet : fontSet).descriptorSet.get(), 0);
             commands.setScissors(&scissor, 1);

@@ -98,7 +98,11 @@ TEST_F(DrawnWidgets, ShapesInTheirClippingRectangles) {
 
 TEST_F(DrawnWidgets, LettersOfTheFont) {
     draw([](ImDrawList& list) { list.AddText({50, 40}, IM_COL32_WHITE, "g"); });
+#if IMGUI_VERSION_NUM < 19200
     const ImFontGlyph& glyph = *io().Fonts->Fonts[0]->FindGlyph('g');
+#else
+    const ImFontGlyph& glyph = *io().Fonts->Fonts[0]->GetFontBaked(io().Fonts->Fonts[0]->LegacySize)->FindGlyph('g');
+#endif
     uint8_t* texels;
     int atlasWidth, atlasHeight;
     io().Fonts->GetTexDataAsAlpha8(&texels, &atlasWidth, &atlasHeight);
