@@ -11,6 +11,7 @@
 #include <SDL_vulkan.h>
 
 #include <cmath>
+#include <string_view>
 #include <utility>
 
 namespace Ulvo {
@@ -84,6 +85,12 @@ bool VulkanSwapChain::chooseFormats() {
         vkGetPhysicalDeviceSurfacePresentModesKHR(device->physicalDevice, surface, count, members);
     });
     immediateModeSupported = std::ranges::find(modes, VK_PRESENT_MODE_IMMEDIATE_KHR) != modes.end();
+    // Wayland doesn't say when a window is out of sight. Showing pictures in turn then waits until it is back, and so
+    // does everybody else who needs the queue. The newest picture never waits.
+    const char* const desktop = SDL_GetCurrentVideoDriver();
+    if (desktop && desktop == std::string_view("wayland") &&
+        std::ranges::find(modes, VK_PRESENT_MODE_MAILBOX_KHR) != modes.end())
+        vsyncMode = wantedPresentMode = VK_PRESENT_MODE_MAILBOX_KHR;
 
     const auto formats = getList<VkSurfaceFormatKHR>([&](uint32_t* count, VkSurfaceFormatKHR* members) {
         vkGetPhysicalDeviceSurfaceFormatsKHR(device->physicalDevice, surface, count, members);
@@ -176,8 +183,7 @@ bool VulkanSwapChain::resize() {
 }
 
 void VulkanSwapChain::setVsyncEnabled(bool vsyncEnabled) {
-    if (immediateModeSupported)
-        wantedPresentMode = vsyncEnabled ? VK_PRESENT_MODE_FIFO_KHR : VK_PRESENT_MODE_IMMEDIATE_KHR;
+    if (immediateModeSupported) wantedPresentMode = vsyncEnabled ? vsyncMode : VK_PRESENT_MODE_IMMEDIATE_KHR;
 }
 
 RenderTexture* VulkanSwapChain::getTexture(uint32_t textureIndex) { return textures[textureIndex].get(); }

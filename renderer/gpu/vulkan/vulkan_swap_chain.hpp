@@ -27,7 +27,7 @@ public:
     bool resize() override;
     bool needsResize() const override;
     void setVsyncEnabled(bool vsyncEnabled) override;
-    bool isVsyncEnabled() const override { return presentMode == VK_PRESENT_MODE_FIFO_KHR; }
+    bool isVsyncEnabled() const override { return presentMode == vsyncMode; }
     uint32_t getWidth() const override { return extent.width; }
     uint32_t getHeight() const override { return extent.height; }
     RenderTexture* getTexture(uint32_t textureIndex) override;
@@ -53,6 +53,7 @@ private:
     VkSurfaceKHR surface = VK_NULL_HANDLE;
     VkSurfaceFormatKHR surfaceFormat{};
     VkCompositeAlphaFlagBitsKHR compositeAlpha = VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR;
+    VkPresentModeKHR vsyncMode = VK_PRESENT_MODE_FIFO_KHR;
     VkPresentModeKHR presentMode = VK_PRESENT_MODE_FIFO_KHR;
     VkPresentModeKHR wantedPresentMode = VK_PRESENT_MODE_FIFO_KHR;
     bool immediateModeSupported = false;
