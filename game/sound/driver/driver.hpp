@@ -81,10 +81,9 @@ GUEST_ROUTINE(0x800E4DC4, snd_bank_setup);
 void snd_effects_setup(Ptr<EffectTable> table);
 GUEST_ROUTINE(0x800E4F8C, snd_effects_setup);
 
-/// Whether it lies in the room of a bank or a song. Nothing else is written to.
-template <class T, class Owner> bool belongs_to(Ptr<T> pointer, Ptr<Owner> owner) {
-    constexpr u32 largest_table = 0x100;
-    return pointer.address - owner.address < Owner::room - largest_table;
+/// Whether so many bytes from there on lie in the room of a bank or a song. Nothing else is written to.
+template <class T, class Owner> bool belongs_to(Ptr<T> pointer, Ptr<Owner> owner, u32 size = 0x100) {
+    return pointer.address - owner.address <= Owner::room - size;
 }
 
 // --- on the audio thread ---------------------------------------------------------------------------------------------
