@@ -1,5 +1,6 @@
 #include "game/scenes/special_actions.hpp"
 
+#include "game/characters/animations.hpp"
 #include "game/effects/flames.hpp"
 #include "game/effects/glows.hpp"
 #include "game/events/waits.hpp"
@@ -165,7 +166,10 @@ void change_player(const Character& player, s32 action) {
 // --- the rest --------------------------------------------------------------------------------------------------------
 
 /// Scenes may load over the images of effects.
-void load_effect_images() { rom_unpack(*effect_images_of_scenes, effect_images_start, effect_images_end); }
+void load_effect_images() {
+    rom_unpack(*effect_images_of_scenes, effect_images_start, effect_images_end);
+    character_records_refresh(); // their animations lie where it waited to be unpacked
+}
 
 bool change_place(s32 action) {
     switch (action) {
