@@ -247,7 +247,7 @@ void jar_update(Ptr<ObjectSlot> slot) {
 }
 
 void jar_hit_take(Ptr<BrokenThing> thing) {
-    if (next_prop_message(thing->prop->key) == 0 || thing->prop->state != not_broken) return;
+    if (!prop_is_told(thing->prop->key) || thing->prop->state != not_broken) return;
     thing->prop->state = was_hit;
     thing->hit_points = s8(0);
 }

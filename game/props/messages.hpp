@@ -23,5 +23,7 @@ enum PropMessage : u16 {
 /// The oldest message for a thing; 0 is none.
 u16 next_message(Board board, s32 key, bool takes_it = true);
 inline u16 next_prop_message(u16 key, bool takes_it = true) { return next_message(for_props, key | 0x100, takes_it); }
+/// For props that know only one message, whatever its number, which may be 0.
+bool prop_is_told(u16 key);
 
 } // namespace game
