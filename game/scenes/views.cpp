@@ -363,15 +363,21 @@ bool view_copy_to_camera(s32 number) {
     return true;
 }
 
-static bool track_cradle(u8 flags) {
+static const SceneView* track_cradle() {
     const SceneView* view = find_view(1);
-    if (!view) return false;
-    view->state = u8(SceneView::follows_machine);
-    view->flags = flags;
-    return true;
+    if (view) view->state = u8(SceneView::follows_machine);
+    return view;
 }
-bool view1_track_wait() { return track_cradle(SceneView::has_just_begun); }
-bool view1_track() { return track_cradle(0); }
+bool view1_track_wait() {
+    const SceneView* view = track_cradle();
+    if (view) view->flags |= SceneView::has_just_begun; // what it follows now, it follows until then
+    return view;
+}
+bool view1_track() {
+    const SceneView* view = track_cradle();
+    if (view) view->flags = u8(0);
+    return view;
+}
 
 extern const std::span<const RoutineEntry> view_routines{
     routines<view_spawn, view_open, view_update, view_set_goals, view_mode_set, view_eye_move, view_target_move,
