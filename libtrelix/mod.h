@@ -1,7 +1,7 @@
 /* What native mods are written with; those in C++ include libtrelix/mod.hpp. docs/mods tells how. Compile a mod in C as
    a library of plain names:
 
-     cc -O2 -fPIC -shared -Wl,-Bsymbolic code.c -o code.so
+     cc -O2 -fPIC -shared -Wl,-Bsymbolic -I. code.c -o code.so
 
    Without -Bsymbolic a variable named "send" would be the C library's function.
 

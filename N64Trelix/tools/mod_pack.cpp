@@ -1,5 +1,5 @@
 // Makes a mod's "mod_syms.bin" and "mod_binary.bin" from a program for the console that was linked with its relocations
-// kept (ld -q). docs/mods/README.md shows how.
+// kept (ld -q). docs/mods/console_code shows how.
 static const char* const usage =
     R"(mod_pack PROGRAM FOLDER [OPTION...]
 
