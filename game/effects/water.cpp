@@ -139,6 +139,7 @@ bool spawn_water() {
     const bool is_wide = row == 5 || stage_data_index == 7;
     const Ptr<ObjectSlot> centre = spawn({}, 16, number_of_centre(), is_wide, callback<wave_centre_update>);
     if (!centre) return false;
+    tile_of(centre).effect->placement->position->y = -nowhere; // water that had come before is up at once
     wave_amplitude = 5;
     wave_piece_count = 0;
     for (s32 i = 0; i < row * row; ++i) spawn_wave_tile(centre, i);
