@@ -80,16 +80,6 @@ static void add_free(Ptr<FetchBuffer> buffer) {
     fetch_cache->free = buffer;
 }
 
-static Ptr<FetchBuffer> create_buffer() {
-    const auto buffer = allocate<FetchBuffer>();
-    const auto data = allocate<u8>(fetch_cache->buffer_size);
-    if (!buffer || !data) return null;
-    buffer->frames_to_live = 0;
-    buffer->start = FetchBuffer::empty;
-    buffer->data = data;
-    return buffer;
-}
-
 Callback<FetchSetup> dma_cache_new(s32 buffer_count, s32 buffer_size) {
     const FetchCache& cache = *fetch_cache;
     const s32 request_count = 2 * buffer_count;
@@ -102,8 +92,8 @@ Callback<FetchSetup> dma_cache_new(s32 buffer_count, s32 buffer_size) {
     cache.silence = allocate<u8>(buffer_size);
     cache.in_use = null;
     cache.free = null;
-    // The others are made when a frame needs them: effects and sound banks take their memory first.
-    for (s32 i = 0; i < buffer_count / 2; ++i) add_free(create_buffer());
+    const auto buffers = allocate<FetchBuffer>(request_count);
+    for (s32 i = 0; i < request_count; ++i) add_free(buffers + i);
     return callback<dma_setup>;
 }
 
@@ -127,19 +117,24 @@ static void remove(Ptr<FetchBuffer> buffer) {
     if (buffer->next) buffer->next->previous = buffer->previous;
 }
 
-/// A free buffer; else one that only the last frame has needed; else a new one, as long as there is memory.
+/// A free buffer, else one that only the last frame has needed. A buffer gets its memory when it is first taken, so
+/// that sound banks and echoes have what they need before.
 static Ptr<FetchBuffer> take_buffer() {
-    if (fetch_cache->request_count == fetch_cache->replies->capacity) return null;
-    if (const Ptr<FetchBuffer> buffer = fetch_cache->free) {
-        fetch_cache->free = buffer->next;
-        return buffer;
+    const FetchCache& cache = *fetch_cache;
+    if (cache.request_count == cache.replies->capacity) return null;
+    if (const Ptr<FetchBuffer> buffer = cache.free) {
+        if (!buffer->data) buffer->data = allocate<u8>(cache.buffer_size);
+        if (buffer->data) {
+            cache.free = buffer->next;
+            return buffer;
+        }
     }
-    for (Ptr<FetchBuffer> buffer = fetch_cache->in_use; buffer; buffer = buffer->next) {
+    for (Ptr<FetchBuffer> buffer = cache.in_use; buffer; buffer = buffer->next) {
         if (buffer->frames_to_live > 1) continue;
         remove(buffer);
         return buffer;
     }
-    return create_buffer();
+    return null;
 }
 
 static void add_in_use(Ptr<FetchBuffer> buffer) {

@@ -109,7 +109,6 @@ GUEST_ROUTINE(0x800E8D7C, audio_memmove);
 
 /// A piece of the cartridge in guest memory. It is kept until no voice has needed it for a whole frame.
 union FetchBuffer {
-    static constexpr u32 empty = 0xFFFFFFFF;
     u8 bytes[20];
     Field<0x00, Ptr<FetchBuffer>> previous;
     Field<0x04, Ptr<FetchBuffer>> next;

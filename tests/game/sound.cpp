@@ -4,6 +4,7 @@
 #include "game/sound/driver/tick.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/sound/output_filter.hpp"
+#include "game/sound/synthesizer/effect_unit.hpp"
 #include "game/stage/options.hpp"
 #include "platform/clock.hpp"
 #include "tests/support/sounding_console.hpp"
@@ -19,6 +20,7 @@ using namespace game;
 using cartridge::Bytes;
 
 namespace cartridge {
+Bytes song_bank();
 Bytes effect_bank();
 Bytes effect_table();
 } // namespace cartridge
@@ -97,6 +99,35 @@ struct Sound : testing::Test {
         throw std::runtime_error("the sound has ended");
     }
 };
+
+static u32 word(const Bytes& bytes, size_t place) {
+    return u32(bytes[place]) << 24 | u32(bytes[place + 1]) << 16 | u32(bytes[place + 2]) << 8 | bytes[place + 3];
+}
+static void put_word(Bytes& bytes, size_t place, size_t value) {
+    for (size_t i = 0; i < 4; ++i) bytes[place + i] = u8(value >> (24 - 8 * i));
+}
+
+/// The same bank with so many waves, its own ones over and over. Their table lies at the end, with a pointer to it
+/// behind the header.
+static Bytes with_waves(const Bytes& bank, u32 count) {
+    constexpr size_t wave_count = decltype(SoundBank::wave_count)::offset, header = sizeof(SoundBank);
+    const u32 old_count = word(bank, wave_count);
+    Bytes changed = bank;
+    std::ranges::fill_n(changed.begin() + header, 4 * old_count, u8(0));
+    put_word(changed, wave_count, count);
+    const auto append_table = [&](size_t pointer, size_t old_table, size_t size) {
+        while (changed.size() % 4) changed.push_back(0);
+        put_word(changed, pointer, changed.size());
+        for (u32 i = 0; i < count; ++i) {
+            const auto old = bank.begin() + s64(old_table + i % old_count * size);
+            changed.insert(changed.end(), old, old + s64(size));
+        }
+    };
+    append_table(header, header, 4);
+    for (const size_t tuning : {decltype(SoundBank::semitones)::offset, decltype(SoundBank::fractions)::offset})
+        append_table(tuning, word(bank, tuning), 1);
+    return changed;
+}
 
 // --- songs -----------------------------------------------------------------------------------------------------------
 
@@ -404,6 +435,43 @@ TEST_F(Sound, ComesInGoodTime) {
     });
 }
 
+// --- room ------------------------------------------------------------------------------------------------------------
+
+TEST_F(Sound, SongsMayFillTheirRoom) {
+    play([] {
+        Bytes song = cartridge::compile({240, {{organ, "a4/4 c5 e a |"}}, {}});
+        constexpr size_t notes = decltype(SongHeader::notes)::offset;
+        const auto table = song.begin() + word(song, notes);
+        const Bytes streams(table, table + 4 * word(song, decltype(SongHeader::channel_count)::offset));
+        song.resize(SongHeader::room);
+        std::ranges::copy(streams, song.end() - s64(streams.size()));
+        put_word(song, notes, song.size() - streams.size());
+        put(song);
+        EXPECT_TRUE(sound_play_song(0, 127, 64, 0));
+        EXPECT_GT(listen(0.2).both(), 1000);
+    });
+}
+
+/// All sound has one heap. Cartridges may have banks and an echo for which there is just room on the console.
+TEST_F(Sound, LargeBanksAndALongEchoFindRoom) {
+    std::vector<u8> image = SoundingConsole::sample_sounds();
+    const auto put_waves = [&](CartridgeOffset place, const Bytes& bank, u32 count) {
+        std::ranges::copy(with_waves(bank, count), image.begin() + place.value);
+    };
+    put_waves(song_bank_place, cartridge::song_bank(), 1000);
+    put_waves(effect_bank_place, cartridge::effect_bank(), 400);
+    trelix::release_rom_image(std::move(image));
+    effect_presets[1u].value()->length = 11'500;
+    play([] {
+        start("a4/1 |");
+        EXPECT_GT(listen(0.5).both(), 1000);
+        sound_stop_everything(0);
+        SoundingConsole::listen(3); // until the echo is over
+        EXPECT_TRUE(sound_play(4, 1, 127, 64, 0));
+        EXPECT_GT(listen(0.5).both(), 100);
+    });
+}
+
 // --- damage ----------------------------------------------------------------------------------------------------------
 
 TEST_F(Sound, DamagedSongsPlayWhatIsWhole) {
@@ -523,19 +591,6 @@ TEST(SoundDriver, KeepsToItsLimits) {
         EXPECT_NEAR(snd_pitch_ratio(float(octaves)), std::exp2(octaves), 0.0005);
 }
 
-/// The same bank with its table of waves at the end, and a pointer to it behind the header.
-static Bytes with_pointer_to_waves(Bytes bank) {
-    const auto table = bank.begin() + sizeof(SoundBank);
-    const u32 count = bank[decltype(SoundBank::wave_count)::offset + 3];
-    const Bytes waves(table, table + 4 * count);
-    while (bank.size() % 4) bank.push_back(0);
-    const size_t place = bank.size();
-    std::ranges::fill_n(bank.begin() + sizeof(SoundBank), 4 * count, u8(0));
-    for (u32 i = 0; i < 4; ++i) bank[sizeof(SoundBank) + i] = u8(place >> (24 - 8 * i));
-    bank.insert(bank.end(), waves.begin(), waves.end());
-    return bank;
-}
-
 static void set_up_twice(const Bytes& bytes) {
     const GameMachine machine;
     audio_heap_setup(GameMachine::scratch<u8>(0x40000), 0x1000);
@@ -553,8 +608,9 @@ static void set_up_twice(const Bytes& bytes) {
 }
 
 TEST(SoundDriver, SetsBanksUpOnce) {
-    for (const Bytes& bank : {cartridge::effect_bank(), with_pointer_to_waves(cartridge::effect_bank())})
-        set_up_twice(bank);
+    const Bytes bank = cartridge::effect_bank();
+    for (const Bytes& same : {bank, with_waves(bank, bank[decltype(SoundBank::wave_count)::offset + 3])})
+        set_up_twice(same);
 }
 
 // --- the output filter -----------------------------------------------------------------------------------------------
