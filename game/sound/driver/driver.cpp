@@ -169,7 +169,7 @@ static Ptr<Ptr<WaveTable>> find_waves(Ptr<SoundBank> bank) {
     };
     const auto behind_header = (bank + 1).as<Ptr<WaveTable>>();
     const Ptr<Ptr<WaveTable>> named(bank.address + behind_header[0].value().address);
-    const bool is_table = named.address % 4 == 0 && belongs_to(named, bank);
+    const bool is_table = named.address % 4 == 0 && belongs_to(named, bank, bank->wave_count);
     return is_table && waves_in(named) > waves_in(behind_header) ? named : behind_header;
 }
 

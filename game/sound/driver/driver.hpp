@@ -81,9 +81,9 @@ GUEST_ROUTINE(0x800E4DC4, snd_bank_setup);
 void snd_effects_setup(Ptr<EffectTable> table);
 GUEST_ROUTINE(0x800E4F8C, snd_effects_setup);
 
-/// Whether so many bytes from there on lie in the room of a bank or a song. Nothing else is written to.
-template <class T, class Owner> bool belongs_to(Ptr<T> pointer, Ptr<Owner> owner, u32 size = 0x100) {
-    return pointer.address - owner.address <= Owner::room - size;
+/// Whether so many records from there on lie in the room of a bank or a song. Nothing else is written to.
+template <class T, class Owner> bool belongs_to(Ptr<T> first, Ptr<Owner> owner, s32 count = 1) {
+    return first.address - owner.address <= Owner::room - u32(count) * sizeof(T);
 }
 
 // --- on the audio thread ---------------------------------------------------------------------------------------------

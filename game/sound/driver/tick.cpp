@@ -79,7 +79,7 @@ static bool set_up(Ptr<SongHeader> song) {
     }
     const s32 count = song->channel_count;
     const Ptr<Ptr<u8>> tables[]{song->notes, song->volumes, song->bends};
-    const auto is_own = [&](Ptr<Ptr<u8>> table) { return belongs_to(table, song, u32(count) * sizeof(u32)); };
+    const auto is_own = [&](Ptr<Ptr<u8>> table) { return belongs_to(table, song, count); };
     if (count < 0 || count > sound_driver->channel_count || !std::ranges::all_of(tables, is_own)) {
         report_cartridge_fault("song %d is damaged and doesn't start", song_number);
         return false;
