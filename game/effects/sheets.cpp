@@ -76,7 +76,7 @@ void rising_sheet_update(Ptr<ObjectSlot> slot) {
     const HazeConstants& constants = *haze_constants;
     const SpriteEffect& sheet = effect_of(slot);
     drift(sheet, constants.rising_drift);
-    if (prop_is_told(key)) rising_sheet_active = s16(1);
+    if (next_prop_message(key)) rising_sheet_active = s16(1);
     if (rising_sheet_active) {
         if (constants.highest > sheet.position->y) sheet.position->y += constants.rise;
         if (sheet.timer < 240) sheet.timer += 2; // its density

@@ -92,7 +92,7 @@ void place_centre(const WaterTile& centre, Point player) {
         position.x = 4600;
         position.z = 4850;
     }
-    if (place->key && prop_is_told(place->key)) game_flag_set(water_flag, 1);
+    if (place->key && next_prop_message(place->key)) game_flag_set(water_flag, 1);
     constexpr float rise = 0.25f;
     position.y = place->key && game_flag_test(water_flag)
                      ? std::min(std::max<float>(position.y, place->rises_from) + rise, place->rises_to)

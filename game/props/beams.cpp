@@ -156,8 +156,8 @@ void beam_emitter_messages(Ptr<ObjectSlot> slot) {
         lamp.has_heard = 0;
         return;
     }
-    const u16 message = next_prop_message(prop.key, false);
-    lamp.has_heard = message != 0;
+    const auto message = next_prop_message(prop.key, false);
+    lamp.has_heard = message.has_value();
     if (message == PropMessage::deactivate) prop_forget(prop.memory, PropMemory::active | PropMemory::runs);
     if (message == PropMessage::activate) prop_remember(prop.memory, PropMemory::active | PropMemory::runs);
     if (message == PropMessage::activate || message == PropMessage::aim_anew) prop.state = BeamLamp::starts;

@@ -91,7 +91,7 @@ void take_hit(Ptr<ObjectSlot> slot, const Style& style) {
 
 void hear(const BrokenThing& thing) {
     const Prop& prop = *thing.prop;
-    const u16 message = next_prop_message(prop.key);
+    const auto message = next_prop_message(prop.key);
     if (prop.state != not_broken) return;
     if (message == PropMessage::destroy) {
         prop.state = was_hit;
@@ -247,7 +247,7 @@ void jar_update(Ptr<ObjectSlot> slot) {
 }
 
 void jar_hit_take(Ptr<BrokenThing> thing) {
-    if (!prop_is_told(thing->prop->key) || thing->prop->state != not_broken) return;
+    if (!next_prop_message(thing->prop->key) || thing->prop->state != not_broken) return;
     thing->prop->state = was_hit;
     thing->hit_points = s8(0);
 }

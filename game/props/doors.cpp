@@ -143,7 +143,7 @@ void stage_door_update(Ptr<ObjectSlot> slot) {
     const bool is_first = slot->owner != null;
     if (is_first) {
         door->messages = 0;
-        while (const u16 message = next_message(for_doors, door->number)) door->messages |= message;
+        while (const auto message = next_message(for_doors, door->number)) door->messages |= *message;
         if (slot->owner != slot) slot->owner->record.as<Door>()->messages = door->messages.value();
     }
     switch (door->kind) {

@@ -4,6 +4,8 @@
 
 #include "game/system/keyed_list.hpp"
 
+#include <optional>
+
 namespace game {
 
 /// What a prop understands; most kinds know only some of these.
@@ -20,10 +22,10 @@ enum PropMessage : u16 {
     aim_anew = 10,
 };
 
-/// The oldest message for a thing; 0 is none.
-u16 next_message(Board board, s32 key, bool takes_it = true);
-inline u16 next_prop_message(u16 key, bool takes_it = true) { return next_message(for_props, key | 0x100, takes_it); }
-/// For props that know only one message, whatever its number, which may be 0.
-bool prop_is_told(u16 key);
+/// The oldest message for a thing. It may be 0: some things do the same whatever they are told.
+std::optional<u16> next_message(Board board, s32 key, bool takes_it = true);
+inline std::optional<u16> next_prop_message(u16 key, bool takes_it = true) {
+    return next_message(for_props, key | 0x100, takes_it);
+}
 
 } // namespace game

@@ -285,7 +285,7 @@ bool prop_messages_take(Ptr<ObjectSlot> slot) {
     const auto begin = [&] {
         if (prop.step != leaves_message && prop.step != takes_message) prop.step = leaves_message;
     };
-    switch (next_prop_message(prop.key, prop.kind != PropKind::sparks)) {
+    switch (next_prop_message(prop.key, prop.kind != PropKind::sparks).value_or(0)) {
     case PropMessage::show:
         prop_remember(prop.memory, was_shown);
         prop_forget(prop.memory, hidden);

@@ -161,7 +161,7 @@ TEST_F(Effects, PoisonRisesOnceItIsToldTo) {
     step(50);
     EXPECT_EQ(sheet.position->y, -310.0f);
     EXPECT_FALSE(rising_sheet_active);
-    keyed_list_add(for_props, 0x164, 1, 0);
+    keyed_list_add(for_props, 0x164, 0, 0);
     step(10);
     EXPECT_TRUE(rising_sheet_active);
     EXPECT_EQ(sheet.position->y, -305.0f);
@@ -373,7 +373,7 @@ TEST_F(Effects, WaterComesWhenItIsToldTo) {
     EXPECT_EQ(water_height, -95);
     const Point eye{6000, 200, 4300}, target{6000, -90, 4700}; // beside the room's floor
     const Picture dry = look(eye, target);
-    keyed_list_add(for_props, 0x106, 2, 0);
+    keyed_list_add(for_props, 0x106, 0, 0);
     step(2);
     EXPECT_TRUE(game_flag_test(99));
     EXPECT_GT(difference(dry, look(eye, target)), 10000);

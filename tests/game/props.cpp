@@ -147,7 +147,7 @@ TEST_F(PropsInPlay, JarsWithstandShots) {
     jar.state = was_hit;
     step(2);
     EXPECT_EQ(jar.state, not_broken);
-    tell(0x50, PropMessage::destroy);
+    tell(0x50, 0); // it breaks whatever it is told
     step(3);
     EXPECT_EQ(jar.state, pieces_fly);
 }
@@ -388,8 +388,9 @@ TEST_F(PropsInPlay, BeamsHurtWhoCrossesThemWhileTheyAreOn) {
     beam_update(beam);
     EXPECT_EQ(end, -1) << "the line may still be drawn while all things move";
 
+    tell(0x50, 0); // means nothing to it, and doesn't stand in the way of others
     tell(0x50, PropMessage::deactivate);
-    step(3);
+    step(5);
     EXPECT_TRUE(beam->record.as<BeamLine>()->is_hidden);
     tell(0x50, PropMessage::activate);
     step(3);
