@@ -404,6 +404,24 @@ TEST_F(Effects, WaterComesWhenItIsToldTo) {
     EXPECT_NE(wave_mesh[4].position[1], height);
 }
 
+TEST_F(Effects, WaterThatHasComeStaysUp) {
+    current_map = s16(20);
+    const auto height_after = [](int frames) {
+        step(frames);
+        return water_height + 5;
+    };
+    game_flag_set(99, 0);
+    ASSERT_TRUE(spawn_water());
+    EXPECT_EQ(height_after(1), -30);
+    keyed_list_add(for_props, 0x114, 0, 0);
+    EXPECT_EQ(height_after(4), -29);
+    EXPECT_EQ(height_after(300), 20);
+
+    for (const Ptr<ObjectSlot> old : all<wave_centre_update>()) object_free(old);
+    ASSERT_TRUE(spawn_water()); // the map is entered again
+    EXPECT_EQ(height_after(1), 20);
+}
+
 // --- how they turn ---------------------------------------------------------------------------------------------------
 
 /// In play sprites tilt with the camera. In scenes smoke is a flat picture, wherever it hangs; flames face the eye.
