@@ -13,7 +13,7 @@ struct ImageShape {
     u32 width = 32, height = 32;
 };
 inline constexpr gfx::TileAxis mirrored_once{gfx::mirrored, 5}, repeated{gfx::wrapped, 5};
-/// Grey and alpha, 8 bits each, as fire and rings have them.
+/// Grey and alpha in 8 bits, as fire and rings have them.
 inline constexpr ImageShape glow_shape{gfx::grey_alpha, gfx::bits_8, mirrored_once};
 
 /// The shift is counted in whole images, of which only the fraction matters.

@@ -17,7 +17,9 @@
 #include "game/props/cradle.hpp"
 #include "game/props/great_bird.hpp"
 #include "game/system/keyed_list.hpp"
+#include "game/weapons/flame_puffs.hpp"
 #include "game/weapons/hits.hpp"
+#include "game/weapons/impact_flash.hpp"
 #include "tests/game/picture_room.hpp"
 #include "tests/support/sanitizers.hpp"
 #include "vesperin/os_routines.hpp"
@@ -471,6 +473,72 @@ TEST_F(Effects, SparksAndTheFallingBeamAreSeen) {
     EXPECT_GT(difference(empty, look(eye, target)), 60);
     life(0);
     EXPECT_EQ(difference(empty, look(eye, target)), 0);
+}
+
+/// What the drawing chip is told about an effect's image: its texels, what lies beyond its edges, and how it is mixed.
+/// Images of any cartridge are made for this.
+TEST_F(Effects, ReadTheirImagesAsTheyAreMade) {
+    constexpr u64 grey = 0xF580040000000000, grey_mirrored = 0xF580040000000150, grey_repeated = 0xF580040000014050,
+                  grey_and_alpha = 0xF568080000000150, grey_and_alpha_repeated = 0xF568080000014050,
+                  coloured = 0xF540040000000150;
+    constexpr u64 by_model = 0, veil = 0xFCFF97FFFFFDFE38, glow = 0xFC30FFFF5FFEF238;
+    const Point p = middle;
+    const Ptr<Vector> none = machine.scratch<Vector>(0x2100);
+    const Ptr<ObjectSlot> somebody = armed(player_role, {5000, 0, 4700});
+    const struct {
+        const char* name;
+        u64 tile, mix;
+        std::function<bool()> spawn;
+    } cases[]{
+        {"a flame", grey_and_alpha_repeated, by_model,
+         [&] { return spawn_flame_sprite(at(p), null, 0, 2, plain_flame); }},
+        {"smoke", grey_repeated, by_model, [&] { return spawn_smoke_sprite(at(p), null, dark_smoke, 0, 2); }},
+        {"the glow of an area", grey_and_alpha, by_model, [&] { return spawn_area_glow(at(p), 1, 1, 0, 0); }},
+        {"a shot's puff", grey, veil, [&] { return rising_puff_spawn(at(p), 1); }},
+        {"a glow", grey, by_model, [&] { return spawn_glow(p.x, p.y, p.z, 1); }},
+        {"a flash", grey, by_model, [&] { return spawn_flash(p.x, p.y, p.z); }},
+        {"a spark in flight", grey, by_model, [&] { return flight_spark_spawn(p.x, p.y, p.z); }},
+        {"a particle", grey_and_alpha, by_model,
+         [&] { return spawn_converging_particle(p.x, p.y, p.z, 50, 0, 50, 1); }},
+        {"a charge", grey_and_alpha, by_model, [&] { return spawn_charge_orb(p.x, p.y, p.z); }},
+        {"an orb", grey_and_alpha, by_model, [&] { return spawn_gathering_orb(p.x, p.y, p.z); }},
+        {"a pulse", grey_repeated, by_model, [&] { return spawn_pulse(p.x, p.y, p.z); }},
+        {"a tower's blast", coloured, by_model, [&] { return spawn_blast(p.x, p.y, p.z); }},
+        {"its ring", grey_and_alpha, by_model, [&] { return spawn_blast_ring(p.x, p.y, p.z, 0); }},
+        {"a splash", grey, veil, [&] { return spawn_splash_ripple(at(p)); }},
+        {"lightning", grey_mirrored, glow,
+         [&] {
+             return spawn_spark_line(at(p), at({5000, 200, 4800}));
+         }},
+        {"what a shot strikes", grey, glow, [&] { return spawn_impact_flash(at(p), none); }},
+        {"a flame thrower's puff", grey_and_alpha, by_model,
+         [&] { return spawn_flame_puff(somebody, at(p), none, none, 1); }},
+    };
+    look({5000, 160, 4400}, p);
+    water_height = p.y;
+    for (const auto& [name, tile, mix, spawn] : cases) {
+        ASSERT_TRUE(spawn()) << name;
+        const Ptr<ObjectSlot> slot = update_head == somebody ? update_tail.value() : update_head.value();
+        const Ptr<DisplayCommand> start = machine.scratch<DisplayCommand>(0x4000);
+        main_gfx_pointer = start;
+        for (int frame = 0; frame < 2 && main_gfx_pointer == start;
+             ++frame) { // a blast is first seen in its second one
+            step();
+            slot->draw(slot);
+        }
+        u64 last_tile = 0, last_mix = 0;
+        for (Ptr<DisplayCommand> place = start; place < main_gfx_pointer.value(); ++place) {
+            const DisplayCommand command = *place;
+            const u32 code = command.w0 >> 24;
+            const u64 words = u64(command.w0) << 32 | command.w1;
+            if (code == 0xDE || code == 0x01) break; // from here on it is drawn
+            if (code == 0xFC) last_mix = words;
+            if (code == 0xF5 && command.w1 >> 24 == 0) last_tile = words;
+        }
+        EXPECT_EQ(last_tile, tile) << name << std::hex << ' ' << last_tile;
+        EXPECT_EQ(last_mix, mix) << name << std::hex << ' ' << last_mix;
+        life(1);
+    }
 }
 
 /// Every effect over its life, one in each row. After a change that is meant: KESTRUN_ACCEPT=1, and look at the new
