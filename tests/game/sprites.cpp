@@ -1,4 +1,5 @@
 #include "game/graphics/frame.hpp"
+#include "game/menus/menu_drawing.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/two_d/overlay.hpp"
 #include "game/two_d/rectangles.hpp"
@@ -8,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <optional>
+#include <set>
 
 using namespace game;
 
@@ -317,6 +319,25 @@ TEST_F(Sprites, PanelsAreStretched) {
         ASSERT_EQ(only(rectangle, commands).size(), 1u);
         EXPECT_EQ(only(rectangle, commands)[0], (DisplayCommand{0xE4370140, 0x00050078}));
     }
+}
+
+/// Their lines are translucent, so that none may lie over another.
+TEST_F(Sprites, FramesOfPitsAreClosed) {
+    menu_alpha = 256;
+    main_gfx_pointer = list_start;
+    const auto commands = drawn([] {
+        menu_draw_inset_frame(10, 20, 24, 26);
+        list = main_gfx_pointer.value();
+    });
+    std::multiset<std::pair<u32, u32>> pixels;
+    for (const auto& [from, to] : only(rectangle, commands))
+        for (u32 x = from >> 14 & 0x3FF; x < (to >> 14 & 0x3FF); ++x)
+            for (u32 y = from >> 2 & 0x3FF; y < (to >> 2 & 0x3FF); ++y) pixels.emplace(x, y);
+    std::multiset<std::pair<u32, u32>> frame;
+    for (u32 x = 9; x <= 34; ++x)
+        for (u32 y = 19; y <= 46; ++y)
+            if (x == 9 || x == 34 || y == 19 || y == 46) frame.emplace(x, y);
+    EXPECT_EQ(pixels, frame);
 }
 
 // --- fade and overlay ------------------------------------------------------------------------------------------------
