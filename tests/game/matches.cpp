@@ -15,6 +15,7 @@
 #include "game/weapons/rockets.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/things.hpp"
+#include "game/world/weapons.hpp"
 #include "tests/support/game_screen.hpp"
 #include "tests/support/match_play.hpp"
 #include "tests/support/picture_sheet.hpp"
@@ -279,6 +280,23 @@ TEST_F(Match, WeaponsComeBack) {
         while (passed < 2000 && prop_memory(gun->memory) & PropMemory::hidden) play.step(), ++passed;
         EXPECT_EQ(passed, frames == 0 ? 2000 : frames) << presence;
     }
+}
+
+TEST_F(Match, EverybodyIsOfferedWeapons) {
+    play.begin(4, MatchSettings::free_for_all);
+    Ptr<ObjectSlot> gun = update_head;
+    while (gun && (gun->update != callback<prop_update> || gun->record.as<Prop>()->kind != PropKind::hand_repeater))
+        gun = gun->updates->next;
+    ASSERT_TRUE(gun);
+    const Prop& prop = *gun->record.as<Prop>();
+    for (const u32 player : {0u, 1u, 2u}) player_records[player]->area = s16(prop.area + 1);
+    put_player_at(3, prop);
+    const Character& him = *player_records[3];
+    him.position->y = prop.position->y.value();
+    him.area = prop.area.value();
+    him.weapon = u8(Weapon::hand_gun);
+    prop_update(gun);
+    EXPECT_EQ(him.weapon, Weapon::repeater);
 }
 
 TEST_F(Match, TokenBringsPointsToWhoeverCarriesIt) {
