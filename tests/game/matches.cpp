@@ -2,6 +2,8 @@
 
 #include "game/camera/camera.hpp"
 #include "game/characters/damage.hpp"
+#include "game/hud/ammunition.hpp"
+#include "game/hud/target_marks.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
 #include "game/menus/menus.hpp"
@@ -364,6 +366,34 @@ TEST_F(Match, LightsAreCaughtOneAfterTheOther) {
     }
     EXPECT_TRUE(play.until_decided(3));
     EXPECT_EQ(results(), "wL");
+}
+
+// --- marks -----------------------------------------------------------------------------------------------------------
+
+/// A batch of rectangles is drawn as its first one has to be, which may have the colour of what was drawn before.
+TEST_F(Match, MarksLookTheSameWhateverWasDrawnBefore) {
+    const auto commands_after = [](u8 alpha) {
+        rect_set_color(0, 0, 0, alpha);
+        const Ptr<DisplayCommand> start = StagePlay::scratch<DisplayCommand>();
+        main_gfx_pointer = start;
+        match_view_hud_draw(0);
+        std::vector<DisplayCommand> commands;
+        for (auto command = start; command < main_gfx_pointer.value(); ++command) commands.push_back(*command);
+        return commands;
+    };
+    for (const s32 rules : {last_one_standing, seven_colours}) {
+        play.begin(2, rules);
+        play.step(60);
+        match_flags |= rosters;
+        match_settings->roster_sizes[0] = u8(3);
+        ammo_gauges[0].weapon = s32(Weapon::none); // the box behind the rounds has its own colour
+        const Point ahead = player_target[0];
+        hud_target_project(0, look_marks, ahead.x, ahead.y, ahead.z);
+        commands_after(255); // casings go on while they are drawn
+        const auto commands = commands_after(255);
+        EXPECT_GT(commands.size(), 100u);
+        EXPECT_TRUE(commands == commands_after(128)) << rules;
+    }
 }
 
 // --- pictures --------------------------------------------------------------------------------------------------------
