@@ -243,6 +243,29 @@ TEST_F(Scene, SpecialActionsDoWithoutWhatIsMissing) {
     EXPECT_EQ(game_mode_bits, mode_play | play_is_updated);
 }
 
+/// They are unpacked from where motions lie.
+TEST_F(Scene, EffectImagesLeaveFiguresTheirMotions) {
+    constexpr s32 effect_images_load = 17;
+    constexpr s16 motion = 14;
+    begin();
+    const Character& actor = place(odo_there, 5000, 4600);
+    const auto make_motion = [&](bool loads) {
+        EXPECT_TRUE(character_move_request(odo_there, motion, 0));
+        play.step(10);
+        if (loads) special_action_run(effect_images_load);
+        std::vector<Point> hands;
+        for (int frame = 0; frame < 60; ++frame) {
+            play.step(1);
+            hands.push_back(actor.joints[Bone::right_hand]);
+        }
+        play.step(120);
+        return hands;
+    };
+    const auto as_usual = make_motion(false), while_loading = make_motion(true);
+    for (size_t frame = 0; frame < as_usual.size(); ++frame)
+        ASSERT_LT(distance_between(as_usual[frame], while_loading[frame]), 5) << frame;
+}
+
 // --- views -----------------------------------------------------------------------------------------------------------
 
 TEST_F(Scene, ShowsItsViews) {
