@@ -2,6 +2,7 @@
 #include "game/camera/camera.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
+#include "game/props/cradle.hpp"
 #include "game/scenes/acting.hpp"
 #include "game/scenes/player_orders.hpp"
 #include "game/scenes/scene_camera.hpp"
@@ -311,6 +312,29 @@ TEST_F(Scene, ViewsFollowFigures) {
     EXPECT_FALSE(view_mode_set(1, SceneView::near)) << "until it is opened anew";
     EXPECT_FALSE(view_open(1));
     EXPECT_TRUE(view_mode_set(1, SceneView::near));
+}
+
+TEST_F(Scene, ViewsStayWithFiguresUntilTheMachineHasCome) {
+    constexpr u8 with_target = SceneView::target_stays_with_goal | SceneView::target_follows;
+    begin();
+    const Character& actor = place(odo_there, 5000, 4600);
+    view_set_goals(1, 4700, 200, 4200, 5000, 100, 4500);
+    sequence_camera_begin(1);
+    play.step(2);
+    ASSERT_TRUE(view_target_set(1, with_target, odo_there, 0, 120, 0));
+    play.step(2);
+
+    cradle = StagePlay::scratch<Machine>();
+    *cradle->position = {5000, 500, 9000};
+    ASSERT_TRUE(view1_track_wait());
+    event_character_path_start(odo_there, -1, 0, 5300, 4600, 0);
+    play.step(60);
+    EXPECT_GT(event_target[0].x, 5050);
+    EXPECT_NEAR(event_target[0].x, actor.position->x, 15);
+    cradle->position->z = event_target[0].z;
+    play.step(3);
+    EXPECT_EQ(event_target[0].y, 600);
+    cradle = null;
 }
 
 // --- the player by himself -------------------------------------------------------------------------------------------
