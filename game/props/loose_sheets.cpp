@@ -150,11 +150,11 @@ void loose_sheet_draw(Ptr<ObjectSlot> slot) {
         sheet_vertices[i].position[2] = to_s16(place.z);
     }
     view_entry_update(player_records[0]->area);
-    constexpr Mix paper{primitive, zero, shade, zero}, full{zero, zero, zero, one};
+    constexpr Mix paper{primitive, zero, shade, zero};
     constexpr Mix lit_texture{texel, zero, shade, zero}, cover{zero, zero, zero, texel};
     constexpr u32 colour = 0xB9B4B4FF;
     append(main_gfx_pointer, {load_matrix(fixed_identity_matrix), pipe_sync(), primitive_colour(colour, 0xFF),
-                              combine(paper, full, unchanged, unchanged), geometry(cull_back, 0),
+                              combine(paper, paper, unchanged, unchanged), geometry(cull_back, 0),
                               load_vertices(sheet_vertices + first, 4), triangles(0, 1, 3, 1, 2, 3), pipe_sync(),
                               combine(lit_texture, cover, unchanged, unchanged), geometry(0, cull_back)});
 }
