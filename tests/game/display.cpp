@@ -126,6 +126,29 @@ TEST_F(Display, ContactSheet) {
     expect_reference_picture(sheet.sheet(), "display.png");
 }
 
+/// A pointer over what is low in the picture has colours of its own, which the lines after it must not look up.
+TEST_F(Display, PointersLeaveTheLinesOfMarksAsTheyAre) {
+    const Point ahead = player_target[0];
+    for (int frame = 0; frame < 3; ++frame) hud_target_project(0, fire_marks, ahead.x, ahead.y, ahead.z);
+    for (s32 place = 0; place < TargetMarks::places; ++place) fire_marks->ys[place] = 220.0f;
+    mark_pointer->palette = StagePlay::scratch<u16>(0x8000);
+    const Ptr<DisplayCommand> start = StagePlay::scratch<DisplayCommand>();
+    main_gfx_pointer = start;
+    hud_draw_fire_marks(0);
+    u32 image = 0, lookup = 0, lines = 0, pointers = 0;
+    for (Ptr<DisplayCommand> place = start; place < main_gfx_pointer.value(); ++place) {
+        const DisplayCommand command = *place;
+        if (command.w0 == 0xE3001001) lookup = command.w1;
+        if (command.w0 >> 24 == 0xFD) image = command.w1;
+        if (command.w0 >> 24 != 0xE4) continue;
+        const bool is_line = image == rect_sprite->texels.value().address;
+        ++(is_line ? lines : pointers);
+        if (is_line) EXPECT_EQ(lookup, 0u) << lines;
+    }
+    EXPECT_EQ(lines, 3 * 8u);
+    EXPECT_EQ(pointers, 3u);
+}
+
 // --- life ------------------------------------------------------------------------------------------------------------
 
 TEST_F(Display, LifeDrainsAndFills) {
