@@ -31,7 +31,7 @@ static constexpr int no_cartridge = 2; // exit code
 
 static void route_output(const Options& options) {
     open_missing_streams();
-    std::signal(SIGPIPE, SIG_IGN); // whoever reads the output may end before the game does
+    std::signal(SIGPIPE, [](int) {}); // whoever reads the output may end first; programs that we start don't inherit it
     if (!options.console && !options.prepare && (std::getenv("TRELIXLAUNCHER") || !has_console_output()))
         redirect_output_to_log();
     std::setvbuf(stdout, nullptr, _IONBF, 0);

@@ -78,6 +78,9 @@ TEST_F(Program, EndsWithTheCodeThatTellsWhy) {
         {"a.bin wrong.bin", "program/kestrun", 1, "[kestrun] using ROM a.bin\n", wrong_file, "wrong.bin\na.bin\n", 2},
         {"", "PATH=/none program/kestrun", 2, "", not_found},
 
+        // Whoever reads what it prints ends first.
+        {"a.z64", "{ sleep 0.3; program/kestrun; echo $? >code; } | true; exit $(cat code)", 1, "", started},
+
         // Options that change nothing here are no mistake.
         {"a.z64", "program/kestrun --fullscreen --developer --console", 1, "[kestrun] using ROM ./a.z64\n", started},
     };
