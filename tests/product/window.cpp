@@ -4,7 +4,9 @@
 #include "libtrelix/mods.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/display.hpp"
+#include "product/render_context.hpp"
 #include "product/ui/menus.hpp"
+#include "product/ui/typing.hpp"
 #include "tests/product/own_program.hpp"
 #include "tests/support/checkout.hpp"
 #include "tests/support/native_mod.hpp"
@@ -58,6 +60,24 @@ TEST_F(EventPump, TwoKeysSwitchFullScreen) {
         update_gfx(0);
         EXPECT_EQ(get_display_settings().window_mode != before, switches) << name;
     }
+}
+
+TEST_F(EventPump, InputMethodsGetLettersOnlyWhileSomebodyTypes) {
+    const auto is_active = [] {
+        update_gfx(0);
+        return SDL_IsTextInputActive() == SDL_TRUE;
+    };
+    EXPECT_FALSE(is_active()) << "though SDL begins with it";
+    menu_poll_input = [] { start_typing("", 10, [](const std::string&) {}); };
+    EXPECT_TRUE(is_active()) << "from the very pass on that it begins in";
+    menu_poll_input = [] {};
+    EXPECT_TRUE(is_active());
+    stop_typing();
+    EXPECT_FALSE(is_active());
+    keyboard_is_taken = true; // by the developers' windows
+    EXPECT_TRUE(is_active());
+    keyboard_is_taken = false;
+    EXPECT_FALSE(is_active());
 }
 
 TEST_F(EventPump, TheFirstPassStartsTheGame) {
