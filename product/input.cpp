@@ -93,9 +93,11 @@ static PadState read_keyboard() {
     const auto [up, left, down, right] = stick_keys;
     state.stick_x = float(pressed[right] - pressed[left]);
     state.stick_y = float(pressed[up] - pressed[down]);
-    const bool switches_window =
-        pressed[SDL_SCANCODE_RETURN] && (pressed[SDL_SCANCODE_LALT] || pressed[SDL_SCANCODE_RALT]);
-    elsewhere = keyboard_is_taken || switches_window || (elsewhere && state != PadState{});
+    static bool switches_window = false; // Alt+Return does, and Alt may be let go first
+    switches_window =
+        pressed[SDL_SCANCODE_RETURN] && (switches_window || pressed[SDL_SCANCODE_LALT] || pressed[SDL_SCANCODE_RALT]);
+    if (switches_window) state.buttons &= u16(~pad::start);
+    elsewhere = keyboard_is_taken || (elsewhere && state != PadState{});
     return elsewhere ? PadState{} : state;
 }
 

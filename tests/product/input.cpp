@@ -257,14 +257,26 @@ TEST_F(Input, KeysThatAreTypedElsewhereArentTheGames) {
     EXPECT_EQ(read(), Pad{}) << "still held";
     hold({});
     read();
-    hold({SDL_SCANCODE_LALT, SDL_SCANCODE_RETURN});
-    EXPECT_EQ(read(), Pad{}) << "full screen";
-    hold({SDL_SCANCODE_RETURN});
-    EXPECT_EQ(read(), Pad{}) << "Alt was let go first";
-    hold({});
-    read();
     hold({SDL_SCANCODE_F});
     EXPECT_EQ(read().buttons, 0x8000);
+}
+
+TEST_F(Input, WhatSwitchesFullScreenDoesntPause) {
+    const struct {
+        std::initializer_list<SDL_Scancode> keys;
+        Pad pad;
+    } moments[]{
+        {{SDL_SCANCODE_W, SDL_SCANCODE_LALT, SDL_SCANCODE_RETURN}, {0, 0, 1}},
+        {{SDL_SCANCODE_W, SDL_SCANCODE_RETURN}, {0, 0, 1}}, // Alt was let go first
+        {{SDL_SCANCODE_W}, {0, 0, 1}},
+        {{SDL_SCANCODE_RETURN}, {0x1000, 0, 0}},
+    };
+    for (const auto& [keys, pad] : moments) {
+        hold(keys);
+        EXPECT_EQ(read(), pad);
+    }
+    hold({});
+    read();
 }
 
 TEST_F(Input, ControllersComeAndGo) {
