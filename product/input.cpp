@@ -4,6 +4,7 @@
 #include "product/render_context.hpp"
 #include "product/scripted_presses.hpp"
 #include "product/settings.hpp"
+#include "product/ui/menu_input.hpp"
 #include "product/ui/menus.hpp"
 
 #include <SDL.h>
@@ -139,11 +140,16 @@ static constexpr u16 action_bits[] = {0,           pad::a,      pad::b,      pad
                                       pad::start,  pad::c_up,   pad::c_down, pad::c_left, pad::c_right, pad::d_up,
                                       pad::d_down, pad::d_left, pad::d_right};
 
-static float read_stick_axis(SDL_GameController* controller, SDL_GameControllerAxis axis) {
+/// How far it is pushed beyond the dead zone.
+static float stick_push(s32 axis) {
     constexpr float dead_zone = 0.15f;
-    const float value = float(SDL_GameControllerGetAxis(controller, axis)) / 32767;
+    const float value = float(axis) / 32767;
     if (std::abs(value) < dead_zone) return 0;
     return std::clamp((value - std::copysign(dead_zone, value)) / (1 - dead_zone), -1.0f, 1.0f);
+}
+
+static float read_stick_axis(SDL_GameController* controller, SDL_GameControllerAxis axis) {
+    return stick_push(SDL_GameControllerGetAxis(controller, axis));
 }
 
 static u32 read_buttons(SDL_GameController* controller) {
@@ -217,9 +223,10 @@ static void merge(PadState& pad, const PadState& other) {
     }
 }
 
-/// Whether a button is pressed or a stick pushed past half, as menus count it. A worn stick never comes to rest.
+/// Whether a button is pressed or a stick pushed.
 static bool is_in_use(const PadState& pad) {
-    const auto is_pushed = [](float axis) { return std::abs(axis) > 0.5f; };
+    static const float let_go = stick_push(stick_let_go);
+    const auto is_pushed = [](float axis) { return std::abs(axis) > let_go; };
     return pad.buttons || pad.look_buttons || pad.raw_buttons || is_pushed(pad.stick_x) || is_pushed(pad.stick_y) ||
            is_pushed(pad.right_x) || is_pushed(pad.right_y);
 }
@@ -234,12 +241,9 @@ std::string name_of_button(char letter) {
         u16 bit;
         GameAction action;
     };
-    static constexpr Button buttons[]{{'A', pad::a, GameAction::A},
-                                      {'B', pad::b, GameAction::B},
-                                      {'Z', pad::z, GameAction::Z},
-                                      {'R', pad::r, GameAction::R},
-                                      {'L', pad::l, GameAction::L},
-                                      {'U', pad::c_up, GameAction::CUp}};
+    static constexpr Button buttons[]{{'A', pad::a, GameAction::A}, {'B', pad::b, GameAction::B},
+                                      {'Z', pad::z, GameAction::Z}, {'R', pad::r, GameAction::R},
+                                      {'L', pad::l, GameAction::L}, {'U', pad::c_up, GameAction::CUp}};
     const auto button = std::ranges::find(buttons, letter, &Button::letter);
     if (button == std::end(buttons)) return {letter};
     if (plays_by_keyboard) return key_name(button->bit);

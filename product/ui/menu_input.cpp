@@ -61,11 +61,11 @@ bool MenuInput::handle_switch(MenuDevice used, const MenuPress& meaning, bool pr
 
 void MenuInput::move_stick(const SDL_ControllerAxisEvent& axis, u64 now) {
     // It comes back further than it went, or a stick that trembles there would step on and on.
-    constexpr s32 out = 16384, back = 12288;
+    constexpr s32 out = 16384;
     s32 MenuPress::*const along = axis.axis == SDL_CONTROLLER_AXIS_LEFTY ? &MenuPress::down : &MenuPress::right;
     const s32 sign = axis.value < 0 ? -1 : 1;
     MenuPress now_at;
-    if (std::abs(axis.value) > (stick.*along == sign ? back : out)) now_at.*along = sign;
+    if (std::abs(axis.value) > (stick.*along == sign ? stick_let_go : out)) now_at.*along = sign;
     else if (stick.*along == 0) return; // the other axis goes on
 
     const MenuPress before = std::exchange(stick, now_at);

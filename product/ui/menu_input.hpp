@@ -28,6 +28,9 @@ struct MenuPress {
     friend bool operator==(const MenuPress&, const MenuPress&) = default;
 };
 
+/// A stick pushed less far, of 32767, is let go. Worn ones never come to rest.
+inline constexpr s32 stick_let_go = 12288;
+
 class MenuInput {
 public:
     explicit MenuInput(MenuDevice used_last = MenuDevice::controller) : device(used_last) {}

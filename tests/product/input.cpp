@@ -235,14 +235,17 @@ TEST_F(Input, AnOpenMenuKeepsInputFromTheGameUntilEverythingIsReleased) {
 /// As worn ones do: it never comes back to the dead zone.
 TEST_F(Input, AStickThatDriftsKeepsNobodyFromTheGame) {
     set_controls_settings({});
-    VirtualController controller, other;
-    other.push_sticks(0.2f, 0);
+    VirtualController controller;
     menu_open = true;
-    EXPECT_EQ(read(), Pad{});
+    controller.push_sticks(0.4f, 0);
+    read();
     menu_open = false;
-    for (int poll = 0; poll < 600; ++poll) read();
+    for (int poll = 0; poll < 60; ++poll) EXPECT_EQ(read(), Pad{}) << "held as it moved the menu";
+    controller.push_sticks(0.35f, 0);
+    EXPECT_EQ(read(), Pad{});
     hold({SDL_SCANCODE_F});
     EXPECT_EQ(read().buttons, 0x8000);
+    hold({});
 }
 
 TEST_F(Input, KeysThatAreTypedElsewhereArentTheGames) {
