@@ -64,7 +64,7 @@ struct End {
 
 void write_soon(const std::filesystem::path& file, std::vector<u8> bytes, std::function<void()> written) {
     add({file, [file, bytes = std::move(bytes), written = std::move(written)] {
-             if (!make_folder(file.parent_path()) || !platform::write_file(file, bytes))
+             if (!make_folder(platform::behind_links(file).parent_path()) || !platform::write_file(file, bytes))
                  std::fprintf(stderr, "Couldn't write %s: %s\n", file.c_str(), std::strerror(errno));
              else if (written) written();
          }});

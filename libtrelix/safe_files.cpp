@@ -38,7 +38,8 @@ bool finalize_output_file_with_backup(const path& file, std::ofstream& output) {
     return platform::replace_file(fresh, file);
 }
 
-bool set_aside(const path& file) {
+bool set_aside(const path& path_or_link) {
+    const path file = platform::behind_links(path_or_link);
     for (u32 n = 1;; ++n) {
         const path kept = companion(file, ".damaged-" + std::to_string(n));
         std::error_code error;
@@ -52,8 +53,8 @@ bool set_aside(const path& file) {
 bool make_folder(const path& folder) {
     std::error_code error;
     if (folder.empty() || std::filesystem::is_directory(folder, error)) return true;
-    const path parent = folder.parent_path();
-    return make_folder(parent) && (std::filesystem::create_directory(folder, error) || !error) &&
+    const path place = platform::behind_links(folder), parent = place.parent_path();
+    return make_folder(parent) && (std::filesystem::create_directory(place, error) || !error) &&
            platform::flush_folder(parent);
 }
 

@@ -7,6 +7,7 @@
 #include "libtrelix/runtime.hpp"
 #include "libtrelix/safe_files.hpp"
 #include "libtrelix/transfers.hpp"
+#include "platform/files.hpp"
 
 #include <condition_variable>
 #include <mutex>
@@ -125,7 +126,7 @@ static void open_save_file(const path& name) {
     write_pending();
     bool readable;
     do_on_disk_thread([&] {
-        load_save_file(get_app_folder() / "saves" / name);
+        load_save_file(platform::behind_links(get_app_folder() / "saves" / name));
         readable = save.unreadable.empty();
     });
     if (!readable)

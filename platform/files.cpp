@@ -53,9 +53,14 @@ static void remove_fresh(const std::filesystem::path& file) {
 }
 
 std::filesystem::path behind_links(const std::filesystem::path& path) {
-    std::error_code error; // there may be no file yet
-    const auto place = std::filesystem::canonical(path, error);
-    return error ? path : place;
+    namespace fs = std::filesystem;
+    constexpr int most = 40; // as the system has it: more are a circle
+    std::error_code error;
+    fs::path place = path;
+    for (int links = 0; links <= most && fs::is_symlink(place, error); ++links)
+        place = place.parent_path() / fs::read_symlink(place, error);
+    const fs::file_type type = fs::status(place, error).type();
+    return type == fs::file_type::regular || type == fs::file_type::not_found ? place : path;
 }
 
 bool write_file(const std::filesystem::path& path, std::span<const std::uint8_t> bytes) {

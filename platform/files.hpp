@@ -27,7 +27,8 @@ bool lock_file(const std::filesystem::path& path);
 
 // The single steps, for callers that keep backups between them.
 
-/// Where the file lies that a path leads to: a player may keep his saves elsewhere.
+/// Where the file lies, or would lie, that a path leads to: a player may keep his saves elsewhere. A link to anything
+/// else than a file isn't followed, since nobody wants that replaced.
 std::filesystem::path behind_links(const std::filesystem::path& path);
 
 /// Writes straight into the file, which is cut or created first. The name of a new file lasts after flush_folder().

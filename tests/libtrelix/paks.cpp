@@ -226,6 +226,25 @@ TEST_F(Paks, ADamagedFileIsReadAsFarAsItGoesAndKept) {
     }
 }
 
+/// As by links to a folder that is shared with another machine.
+TEST_F(Paks, MayLieElsewhere) {
+    const std::filesystem::path saves = file.parent_path(), shared = saves.parent_path() / "shared/saves";
+    remove_all(saves);
+    create_directory_symlink(shared, saves); // which isn't there yet
+    machine.call(init, {queue, pak, 0});
+    ASSERT_EQ(machine.call(allocate, {pak, company, game_code, name, extension, 1, result}), 0u);
+    EXPECT_FALSE(content_of(shared / file.filename()).empty());
+
+    const std::filesystem::path second = saves / "controller_pak_2.bin", own = saves.parent_path() / "own.bin";
+    platform::write_file(own, Bytes{1});
+    create_symlink(own, second);
+    machine.call(init, {queue, pak, 1});
+    ASSERT_EQ(machine.call(allocate, {pak, company, game_code, name, extension, 1, result}), 0u);
+    EXPECT_TRUE(is_symlink(second));
+    EXPECT_EQ(content_of(own), content_of(shared / file.filename()));
+    EXPECT_EQ(content_of(own.string() + ".damaged-1"), Bytes{1});
+}
+
 TEST_F(Paks, AFileThatCantBeReadNowMayBeLater) {
     create_directories(file / "inside"); // even root can't read a folder as a file
     EXPECT_EQ(machine.call(init, {queue, pak, 0}), 1u);

@@ -29,12 +29,35 @@ TEST(Files, WritesAndReplacesUnderAnyName) {
 }
 
 TEST(Files, ALinkStaysOne) {
-    fs::create_directories("elsewhere");
-    platform::write_file("elsewhere/settings", Bytes{1});
-    fs::create_symlink("elsewhere/settings", "settings");
-    ASSERT_TRUE(platform::write_file("settings", Bytes{2}));
-    EXPECT_TRUE(fs::is_symlink("settings"));
-    EXPECT_EQ(platform::read_file("elsewhere/settings"), Bytes{2});
+    fs::create_directories("elsewhere/deeper");
+    fs::create_directory_symlink("elsewhere/deeper", "folder");
+    platform::write_file("elsewhere/old", Bytes{1});
+    const struct {
+        const char *link, *target, *file;
+    } cases[]{
+        {"to a file", "elsewhere/old", "elsewhere/old"},
+        {"to a link", "to a file", "elsewhere/old"},
+        {"to nothing yet", "elsewhere/new", "elsewhere/new"},
+        {"folder/to one beside the folder", "../old", "elsewhere/old"},
+    };
+    std::uint8_t content = 2;
+    for (const auto& [link, target, file] : cases) {
+        SCOPED_TRACE(link);
+        fs::create_symlink(target, link);
+        const Bytes bytes{content++};
+        ASSERT_TRUE(platform::write_file(link, bytes));
+        EXPECT_TRUE(fs::is_symlink(link));
+        EXPECT_EQ(platform::read_file(file), bytes);
+    }
+    EXPECT_EQ(names_in("elsewhere"), (std::set<std::string>{"deeper", "new", "old"}));
+
+    // Nobody wants these replaced.
+    fs::create_symlink("elsewhere", "to a folder");
+    fs::create_symlink("to itself", "to itself");
+    for (const char* link : {"to a folder", "to itself"}) {
+        ASSERT_TRUE(platform::write_file(link, Bytes{1}));
+        EXPECT_TRUE(fs::is_regular_file(fs::symlink_status(link)));
+    }
 }
 
 TEST(Files, AFailedWriteChangesNothing) {
