@@ -7,6 +7,7 @@
 #include <nlohmann/json.hpp>
 
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <type_traits>
 
@@ -31,11 +32,17 @@ namespace platform {
 
 /// Parses what anybody may have written. Nesting beyond any of our files is refused as well: who copies or writes such
 /// a value calls himself for each level, until the stack is full.
-template <class Json = nlohmann::json, class Text> Json parse_json(Text&& text) {
-    return Json::parse(text, [](int depth, typename Json::parse_event_t, Json& value) {
-        if (depth > 100) throw Json::out_of_range::create(408, "it is nested too deeply", &value);
-        return true;
-    });
+template <class Json = nlohmann::json, class Text> Json parse_json(const Text& text) {
+    constexpr int deepest = 100;
+    int depth = 0;
+    bool is_quoted = false;
+    for (auto c = text.begin(); c != text.end(); ++c) {
+        if (*c == '"') is_quoted = !is_quoted;
+        else if (is_quoted && *c == '\\' && std::next(c) != text.end()) ++c;
+        else if (!is_quoted) depth += (*c == '[' || *c == '{') - (*c == ']' || *c == '}');
+        if (depth > deepest) throw Json::out_of_range::create(408, "it is nested too deeply", nullptr);
+    }
+    return Json::parse(text.begin(), text.end());
 }
 
 } // namespace platform

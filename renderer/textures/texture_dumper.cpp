@@ -76,9 +76,9 @@ void writeRegion(const std::filesystem::path& path, std::span<const uint8_t> mem
 
 void TextureDumper::start(const std::filesystem::path& into) {
     stop();
-    std::ifstream file(into / listName);
+    const auto text = platform::read_file(into / listName);
     try { // of textures that were dumped or painted over before
-        list = file ? replacementDatabaseFromJson(platform::parse_json(file)) : ReplacementDatabase();
+        list = text ? replacementDatabaseFromJson(platform::parse_json(*text)) : ReplacementDatabase();
         folder = into;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "There is a %s in %s that can't be read; nothing is dumped there. %s\n", listName,

@@ -42,6 +42,10 @@ TEST(Json, RefusesNumbersBeyondTheInteger) {
 
 TEST(Json, RefusesWhatIsNestedTooDeeply) {
     const auto nested = [](size_t depth) { return std::string(depth, '[') + std::string(depth, ']'); };
-    EXPECT_EQ(platform::parse_json(nested(50)).dump(), nested(50));
+    std::string quoted = R"("\"")";
+    quoted.insert(3, 200, '['); // which nest nothing
+    for (const std::string& text : {nested(50), quoted}) EXPECT_EQ(platform::parse_json(text), json::parse(text));
     EXPECT_THROW(platform::parse_json(nested(200'000)), json::exception);
+    EXPECT_THROW(platform::parse_json(R"(["\\", )" + nested(200'000) + ']'), json::exception);
+    EXPECT_THROW(platform::parse_json(std::string("\"\\")), json::exception) << "it ends in the middle";
 }
