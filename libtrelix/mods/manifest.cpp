@@ -35,15 +35,16 @@ public:
     std::vector<std::pair<std::string, Entry>> members() const {
         std::vector<std::pair<std::string, Entry>> list;
         if (!value) return list;
-        for (const auto& [name, member] : need(value->is_object(), "must be an object")->items())
-            list.emplace_back(name, Entry(&member, inside(name)));
+        need(value->is_object(), "must be an object");
+        refuse_more_than(most_symbols);
+        for (const auto& [name, member] : value->items()) list.emplace_back(name, Entry(&member, inside(name)));
         return list;
     }
     std::vector<Entry> items(size_t most) const {
         std::vector<Entry> list;
         if (!value) return list;
         need(value->is_array(), "must be a list");
-        if (value->size() > most) refuse("has more than " + std::to_string(most) + " entries");
+        refuse_more_than(most);
         for (const Json& item : *value) list.emplace_back(&item, place + '[' + std::to_string(list.size()) + ']');
         return list;
     }
@@ -94,6 +95,9 @@ private:
         if (!value) refuse("is missing");
         if (!fits) refuse(what);
         return value;
+    }
+    void refuse_more_than(size_t most) const {
+        if (value->size() > most) refuse("has more than " + std::to_string(most) + " entries");
     }
     std::string inside(const std::string& name) const { return place.empty() ? name : place + '.' + name; }
 

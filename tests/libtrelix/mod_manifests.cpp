@@ -74,6 +74,11 @@ TEST(ModManifests, NameTheirMistake) {
         text.replace(text.find(c.from), std::strlen(c.from), c.to);
         EXPECT_EQ(read(text).mistake, c.mistake);
     }
+    std::string many = complete, routines;
+    for (int i = 0; i < 130'000; ++i) routines += "\"r" + std::to_string(i) + "\": \"0x80027470\", ";
+    many.insert(many.find("\"object_alloc\""), routines);
+    EXPECT_EQ(read(many).mistake, "native.routines: has more than 10000 entries") << "which takes no minute to find";
+
     for (const std::string& text : {std::string(), std::string("{"), std::string("[]"), std::string("\xFF\xFE"),
                                     std::string(1 << 20, '['), complete.substr(0, complete.size() / 2)}) {
         const auto [manifest, mistake] = read(text);
