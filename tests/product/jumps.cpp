@@ -7,6 +7,7 @@
 #include "game/objects/object_pool.hpp"
 #include "game/stage/options.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/upward_calls.hpp"
 #include "game/world/character_states.hpp"
 #include "libtrelix/disk.hpp"
 #include "libtrelix/runtime.hpp"
@@ -84,6 +85,10 @@ protected:
             }
             text << '\n';
         }
+        std::vector<u8> models(stage_common_data_size); // many screens have theirs in the same place
+        read_bytes(models, segment_1);
+        text << "models "
+             << std::hash<std::string_view>()({reinterpret_cast<const char*>(models.data()), models.size()}) << '\n';
         if (game_mode_bits == in_play) text << (can_pause() ? "can" : "can't") << " pause";
         return text.str();
     }
@@ -103,7 +108,7 @@ protected:
 
     /// Gets somewhere by the game's own ways.
     void go_anywhere() {
-        switch (dice() % 5) {
+        switch (dice() % 6) {
         case 0: return play.begin(2 + dice() % 3, s32(1 + dice() % 4));
         case 1: return go_to_title();
         case 2:
@@ -111,6 +116,13 @@ protected:
             start_demo_map(one_in(2) ? 16 : 52);
             return play.step(dice() % 60);
         case 3: kestrun::request_stage_select(s32(dice() % stages), s32(dice() % 3)); return play.step(dice() % 60);
+        case 4: {
+            constexpr MenuScreen screens[]{MenuScreen::options, MenuScreen::match, MenuScreen::match_maps};
+            go_to_title();
+            play.step(dice() % 60);
+            open_menu_screen(screens[dice() % std::size(screens)]);
+            return play.step(dice() % 60);
+        }
         }
     }
 
