@@ -19,6 +19,8 @@ namespace {
 
 constexpr u32 return_address = 31, status_register = 12, float_control_register = 31;
 constexpr std::string_view indent = "    ";
+constexpr u16 first_special_section = 65500; // from here on they are no code's own, as import_section
+constexpr u32 host_functions = 0x8F;         // how their addresses begin; they have no words here
 
 /// What a relocation says about an instruction.
 struct Relocation {
@@ -461,8 +463,9 @@ private:
             });
         }
 
-        const u16 target_section =
-            relocation.exists && relocation.section_index < 65500 ? relocation.section_index : function.section_index;
+        const u16 target_section = relocation.exists && relocation.section_index < first_special_section
+                                       ? relocation.section_index
+                                       : function.section_index;
         const auto [result, callee] = find_function_by_vram_section(context, target_section, target);
         switch (result) {
         case FunctionSearch::found:
@@ -517,7 +520,7 @@ std::pair<FunctionSearch, u32> find_function_by_vram_section(const TranslationCo
     u32 candidate = 0, candidates = 0;
     for (const u32 index : found->second) {
         const CodeFunction& function = context.functions[index];
-        if (function.words.empty() && function.vram >> 24 != 0x8F) continue;
+        if (function.words.empty() && function.vram >> 24 != host_functions) continue;
         if (function.section_index == section_index) return {FunctionSearch::found, index};
         if (context.sections[function.section_index].relocatable) continue;
         candidate = index;

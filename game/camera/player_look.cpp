@@ -87,7 +87,6 @@ bool wants_camera_behind(const Camera& camera) {
 
 /// On the training map somebody waits for the player to look round.
 void count_training(const Camera& camera, const Buttons& buttons) {
-    constexpr s16 training_map = 81;
     if (current_map != training_map) return;
     const auto left = trained_frames[0], right = trained_frames[1];
     const u16 held = input_held[u32(camera.view)];

@@ -127,7 +127,6 @@ void character_receive_hit(Ptr<Character> attacker, Ptr<Character> at, s32 damag
         count_death(victim, attacker->number);
     }
     blow_animation_request(at);
-    constexpr u16 thud = 53;
     sound_play(0, thud, 100, 64, 20);
     cry_out(victim);
 }

@@ -7,6 +7,7 @@
 namespace game {
 
 constexpr s32 nobody = -1; // in place of the player who did it
+constexpr u16 thud = 53;   // the sound of a blow
 
 /// Takes health off, and for a moment nothing hits him again. An enemy only remembers the blow: his state deals with
 /// it.

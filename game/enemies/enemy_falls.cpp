@@ -1,5 +1,6 @@
 #include "game/enemies/enemy_falls.hpp"
 
+#include "game/characters/damage.hpp"
 #include "game/characters/hit_reactions.hpp"
 #include "game/characters/stances.hpp"
 #include "game/enemies/enemy_animations.hpp"
@@ -80,7 +81,7 @@ static void take_kick(const Character& enemy) {
     blow_direction_find(pointer_to(player), at, toe);
     blow_animation_request(at);
     enemy.health -= 4;
-    sound_play(0, 53, 100, 64, 20);
+    sound_play(0, thud, 100, 64, 20);
     character_hit_cue(at);
 }
 

@@ -141,8 +141,7 @@ void ai_character_init(Ptr<Character> at) {
     memory.frames = 0u;
     memory.sway = 0.0f;
     memory.record = at;
-    constexpr u8 always_early = 0x80, always_late = 0x81; // of the game's flags
-    memory.obeys_later_calls = s16(!game_flag_test(always_early) && !game_flag_test(always_late));
+    memory.obeys_later_calls = s16(!game_flag_test(plain_ending_flag) && !game_flag_test(second_ending_flag));
 
     opponent.phase = u8(new_motion);
     opponent.state = s16(OpponentState::idles);

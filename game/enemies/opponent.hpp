@@ -39,6 +39,8 @@ struct OpponentState {
 /// His motions, by their place in the list of his animations. What follows each of them depends on this number, too.
 struct OpponentMotion {
     enum Number : u8 {
+        walks = 1,
+        walks_too = 2,
         counter = 3,
         lies = 4,
         fires = 5,

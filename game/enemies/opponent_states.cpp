@@ -89,7 +89,7 @@ s32 ai_move_step(Ptr<Character> at) {
     if (stands_or_turns) {
         const bool sidesteps = mind().phases.has(OpponentMind::sidesteps);
         ai_turn_toward(at, sidesteps ? mind().player_bearing : mind().goal_bearing, 0);
-    } else if (motion == 1 || motion == 2) {
+    } else if (motion == OpponentMotion::walks || motion == OpponentMotion::walks_too) {
         steer(opponent);
     }
     return frame_goes_on;

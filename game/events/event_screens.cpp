@@ -65,7 +65,10 @@ bool acts_at_once(s32 event) {
         screen_fade_set_color(255, 255, 255);
         screen_fade_start(fade_to_colour);
         return true;
-    case EventScreen::hums: return sound_play(6, 60, 100, 64, sound_get_acoustics_reverb()), true;
+    case EventScreen::hums: {
+        constexpr u16 channel = 6, humming = 60;
+        return sound_play(channel, humming, 100, 64, sound_get_acoustics_reverb()), true;
+    }
     default: return false;
     }
 }

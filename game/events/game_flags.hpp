@@ -16,6 +16,14 @@ enum UnlockFlag : u8 {
     arsenal_unlocked = 96,
 };
 
+/// What kind of story it is. Scripts ask, too.
+enum StoryFlag : u8 {
+    practises_flag = 63, // single stages
+    // How it ends, and how an opponent fights. Without either it is the best ending.
+    plain_ending_flag = 128,
+    second_ending_flag = 129,
+};
+
 bool game_flag_test(u8 flag);
 GUEST_ROUTINE(0x80099330, game_flag_test);
 void game_flag_set(u8 flag, u8 on);

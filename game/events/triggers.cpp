@@ -189,7 +189,6 @@ bool event_door_allowed(s16 value) {
 bool event_object_allowed(s16 value) { return ask(EventTrigger::object_tried, value); }
 
 void event_trigger_in_training(s16 value) {
-    constexpr s16 training_map = 81;
     if (current_map == training_map) event_trigger(EventTrigger::trained, value);
 }
 

@@ -251,7 +251,7 @@ void show_main_menu() {
     default:
         if (entry >= s32(main_menu_entries.count)) return;
         front_end->state = main_menu_extra_entry_id(entry - first_unlocked_entry);
-        if (front_end->state == State::gauntlet) stage_progress->stage = 255;
+        if (front_end->state == State::gauntlet) stage_progress->stage = no_stage;
     }
 }
 
@@ -294,7 +294,7 @@ void show_match_menu() {
 // --- play of other kinds ---------------------------------------------------------------------------------------------
 
 void begin_training() {
-    current_map = 81;
+    current_map = training_map;
     stage_data_index = 1;
     new_game_reset();
     set_play_mode(1);
@@ -314,9 +314,9 @@ void leave_gauntlet_screen() {
     stage_progress->difficulty = options->gauntlet_difficulty;
     if (stage_progress->difficulty == 0) stage_progress->items[StageProgress::large_magazine] = 1;
     set_play_mode(1);
-    game_flag_set(128, false);
-    game_flag_set(129, false);
-    game_flag_set(63, true);
+    game_flag_set(plain_ending_flag, false);
+    game_flag_set(second_ending_flag, false);
+    game_flag_set(practises_flag, true);
     player_mode_bits |= gauntlet_mode;
     front_end_request_reload_state(State::gauntlet);
 }
@@ -514,7 +514,8 @@ void front_end_enter_state(State state) {
     clear_menu_words();
     text_records_clear();
     if (state == State::main_menu) {
-        if (unlock_what_codes_promise()) sound_play(4, 55, 127, 64, 12);
+        constexpr u16 channel = 4, shot = 55;
+        if (unlock_what_codes_promise()) sound_play(channel, shot, 127, 64, 12);
         list_main_menu();
         front_end->counter = 0;
         front_end->delay = 0;

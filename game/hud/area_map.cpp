@@ -69,7 +69,7 @@ bool is_sound(const OutlineFile& file, Ptr<s16> points, Ptr<OutlineLine> lines, 
 // --- places ----------------------------------------------------------------------------------------------------------
 
 u8 map_code_byte(u8 map) {
-    if (map == 81) return 22;
+    if (map == training_map) return 22;
     if (map == 20) return 23;
     return map < stage_data_indices.count ? u8(stage_data_indices[map]) : u8(255);
 }

@@ -8,13 +8,14 @@
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/weapons/hand/hand_weapons.hpp"
+#include "game/world/character_kinds.hpp"
 #include "game/world/weapons.hpp"
 
 namespace game {
 namespace {
 
 constexpr s16 first_animation = 1013;
-constexpr u8 first_kind = 34, no_character = 255;
+constexpr u8 first_kind = CharacterKind::player, no_character = CharacterKind::none;
 constexpr u32 hidden_while_blending = Character::hidden | Character::blends_from_pose;
 
 void place(Character& character, u32 slot) {
@@ -31,7 +32,7 @@ void request(Character& character, s16 animation) {
 /// What a kind of character carries on screens.
 u8 weapon_of(u8 kind) {
     constexpr u8 none = 255;
-    constexpr u8 first_opponent = 43;
+    constexpr u8 first_opponent = CharacterKind::first_opponent;
     if (kind > first_opponent && kind < first_opponent + opponent_weapons.count)
         return opponent_weapons[kind - first_opponent];
     switch (kind) {
@@ -182,8 +183,8 @@ void cast_slot_apply(s32 slot) {
         tex3d_slot_draw(character);
     }
     if (game_mode_bits.has(mode_screen | mode_title)) {
-        constexpr u8 two_handed = 48, its_second_weapon = 6, none = 255;
-        character->second_weapon = kind == two_handed ? its_second_weapon : none;
+        constexpr u8 its_second_weapon = 6, none = 255;
+        character->second_weapon = kind == CharacterKind::two_handed_opponent ? its_second_weapon : none;
         character->weapon = weapon_of(kind);
     }
 }

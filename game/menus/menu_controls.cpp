@@ -45,13 +45,14 @@ u16 menu_pads_input(u16 directions) {
 }
 
 static constexpr s32 menu_channel = 4;
+static constexpr u16 move_sound = 49, choice_sound = 124;
 
 bool play_cursor_sound() {
-    sound_play(menu_channel, 49, 64, 64, 12);
+    sound_play(menu_channel, move_sound, 64, 64, 12);
     return true;
 }
-void play_back_sound() { sound_play(menu_channel, 49, 100, 64, 12); }
-void play_choice_sound() { sound_play(menu_channel, 124, 100, 64, 12); }
+void play_back_sound() { sound_play(menu_channel, move_sound, 100, 64, 12); }
+void play_choice_sound() { sound_play(menu_channel, choice_sound, 100, 64, 12); }
 
 bool step_value_up_with_sound(Ptr<s32> value, s32 limit) { return step_up_one(value, limit) && play_cursor_sound(); }
 bool step_value_down_with_sound(Ptr<s32> value, s32 limit) {

@@ -10,6 +10,7 @@
 #include "game/saves/save_file.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/progress.hpp"
+#include "game/stage/stages.hpp"
 #include "game/system/rumble.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
@@ -326,7 +327,7 @@ void finish_menu(Ptr<ObjectSlot> host, const MenuRecord& menu) {
     case MenuId::parts:
         menu.cursor = part_of_stage(stage_progress->stage);
         open_beside(MenuId::stages, host, menu, 10, menu.cursor);
-        stage_progress->stage = 255;
+        stage_progress->stage = no_stage;
         break;
     case MenuId::stages: {
         const s32 line = stage_progress->stage - stage_parts[u32(parameter)] + 1;

@@ -138,7 +138,7 @@ void restore_stage() {
     load_stage_common_data();
     resident_load_saved();
     hud_load_graphics();
-    if (current_map == 81) escape_sprites_load();
+    if (current_map == training_map) escape_sprites_load();
     if (sound_restart_hook) sound_restart_hook();
 }
 

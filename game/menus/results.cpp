@@ -94,7 +94,6 @@ void count_stage(const StageProgress& stage, s32 points) {
 }
 
 void finish_game(u8 difficulty) {
-    constexpr u8 second_ending_flag = 129, plain_ending_flag = 128;
     GameRecord& game = *game_record;
     game.ending = u8(game_flag_test(plain_ending_flag)    ? GameRecord::plain_ending
                      : game_flag_test(second_ending_flag) ? GameRecord::second_ending

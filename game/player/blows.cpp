@@ -241,7 +241,7 @@ void player_strike_start(Ptr<Character> at) {
 
 namespace {
 
-constexpr u16 thud = 53, heavy_thud = 54;
+constexpr u16 heavy_thud = 54;
 
 void stand(const Character& player) {
     player.state = s16(PlayerState::stands);

@@ -217,7 +217,7 @@ void spawn_place_choose() {
 
 bool map_in_reset_list() {
     const s16 map = current_map;
-    if ((map & 0xFFF0) == 0x40 || map == 81) return true;
+    if ((map & 0xFFF0) == 0x40 || map == training_map) return true;
     for (u32 stage = 0; stage < first_maps.count; ++stage)
         if (first_maps[stage] == map) return true;
     return false;

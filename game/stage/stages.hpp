@@ -17,6 +17,8 @@ inline constexpr GlobalArray<0x80111EF0, Ptr<char>, 4> stage_names;   // several
 inline constexpr Global<0x8016A390, s16> stage_data_index;
 inline constexpr Global<0x8016A420, s16> stage_data_kind; // where the stage's data is kept
 inline constexpr Global<0x8016A4EA, s16> current_map;
+inline constexpr s16 training_map = 81;
+inline constexpr u8 no_stage = 255; // while none is chosen in a menu
 
 /// Chooses the stage and its first map. Nothing is loaded yet.
 void set_current_stage(u8 stage);
