@@ -94,14 +94,35 @@ void record_checkpoint() {
     });
 }
 
+/// Whether no map has a share beyond the table's end.
+static bool are_within(s32 table_count, std::span<const u8> shares) {
+    const auto number = [&](size_t at) { return s16(shares[at] << 8 | shares[at + 1]); };
+    for (size_t share = 0; share < shares.size(); share += sizeof(MapShare)) {
+        const s32 first = number(share + decltype(MapShare::first)::offset),
+                  count = number(share + decltype(MapShare::count)::offset);
+        if (count != 0 && (first < 0 || count < 0 || first + count > table_count)) return false;
+    }
+    return true;
+}
+
+/// Whether the game can go on from it, for what has no sum: places in tables are taken as they are.
+static bool is_usable(std::span<const u8> progress) {
+    using Props = decltype(StageProgress::prop_shares);
+    using Characters = decltype(StageProgress::character_shares);
+    return progress[decltype(StageProgress::difficulty)::offset] < difficulty_count &&
+           are_within(decltype(StageProgress::props)::count, progress.subspan(Props::offset, Props::size)) &&
+           are_within(decltype(StageProgress::characters)::count,
+                      progress.subspan(Characters::offset, Characters::size));
+}
+
 /// Whether it is what its name promises. Older files end before the sum.
 static bool is_sound(std::span<const u8> file, s32 stage, Checkpoint checkpoint) {
     return file.size() >= sum_start && std::ranges::equal(magic, file.first(magic.size())) &&
            file[stages_start + decltype(StageProgress::stage)::offset] == stage &&
-           file[stages_start + decltype(StageProgress::difficulty)::offset] < difficulty_count &&
            file[events_start + decltype(EventProgress::checkpoint)::offset] == checkpoint.number &&
            file[events_start + decltype(EventProgress::map)::offset] == checkpoint.map &&
-           (file.size() == sum_start || std::ranges::equal(sum_of(file.first(sum_start)), file.subspan(sum_start)));
+           (file.size() == sum_start ? is_usable(file.subspan(stages_start))
+                                     : std::ranges::equal(sum_of(file.first(sum_start)), file.subspan(sum_start)));
 }
 
 bool restore_checkpoint(s32 stage, Checkpoint checkpoint) {

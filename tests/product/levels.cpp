@@ -104,7 +104,6 @@ TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
     fill_memory(saved_event_progress.address, 0x11, sizeof(EventProgress));
     fill_memory(saved_stage_progress.address, 0x22, sizeof(StageProgress));
     saved_stage_progress->bytes[4 ^ 3] = 0x33;
-    saved_stage_progress->difficulty = 2;
     demo_counter = 1;
     EXPECT_EQ(reach_checkpoint(1, 3, 2), "") << "in a demo";
     demo_counter = 0;
@@ -117,7 +116,7 @@ TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
     ASSERT_EQ(file.size(), 7048u);
     EXPECT_EQ(file.substr(0, 6), "KSCP\x11\x11");
     EXPECT_EQ(file.substr(4 + 0x894, 2), "\x02\x03");
-    EXPECT_EQ(file.substr(2208, 6), "\x02\x01\x22\x22\x33\x22");
+    EXPECT_EQ(file.substr(2208, 6), "\x22\x01\x22\x22\x33\x22");
 
     fill_memory(saved_event_progress.address, 0, sizeof(EventProgress));
     fill_memory(saved_stage_progress.address, 0, sizeof(StageProgress));
@@ -127,7 +126,7 @@ TEST_F(Levels, CheckpointsAreRecordedAndRestored) {
     EXPECT_EQ(map_change_pending, 1);
     EXPECT_EQ(next_map, 3);
     EXPECT_LE(frames_before_stage, frame_counter);
-    EXPECT_EQ(stage_progress->difficulty, 2);
+    EXPECT_EQ(stage_progress->difficulty, 0x22);
     EXPECT_EQ(saved_stage_progress->starts_at_checkpoint--, 0x23) << "the game counts how often it goes back there";
     std::string restored(sizeof(StageProgress), 0);
     read_bytes({reinterpret_cast<u8*>(restored.data()), restored.size()}, saved_stage_progress.address);
@@ -222,8 +221,9 @@ TEST_F(Levels, DamagedSnapshotsAreNotUsed) {
         {with_noise_at(100), false},
         {with_noise_at(7000), false},
         {with_noise_at(whole.size() - 1), false},
-        {with_noise_at(4 + 0x895).substr(0, whole.size() - sum), false}, // of another map
-        {with_noise_at(2208).substr(0, whole.size() - sum), false},      // of a difficulty that there isn't
+        {with_noise_at(4 + 0x895).substr(0, whole.size() - sum), false},    // of another map
+        {with_noise_at(2208).substr(0, whole.size() - sum), false},         // of a difficulty that there isn't
+        {with_noise_at(2208 + 0x18A).substr(0, whole.size() - sum), false}, // of more characters than there can be
     };
     for (const auto& [content, is_used] : cases) {
         SCOPED_TRACE(content.size());
