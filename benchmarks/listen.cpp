@@ -1,10 +1,13 @@
 /// bench_listen FOLDER: plays the sample cartridge's songs and sound effects as the game does, into files to listen to,
 /// and says what that cost.
+#include "game/sound/driver/playing.hpp"
+#include "game/sound/driver/records.hpp"
 #include "platform/clock.hpp"
 #include "tests/support/sounding_console.hpp"
 #include "tests/support/wav_file.hpp"
 
 #include <cstdio>
+#include <set>
 
 using namespace game;
 
@@ -16,6 +19,12 @@ static void write(const char* kind, int number) {
     SoundingConsole::heard.clear();
 }
 
+static bool still_sounds() {
+    constexpr size_t moment = SoundingConsole::rate / 5 * 2;
+    const auto is_heard = [](s16 sample) { return std::abs(sample) > 100; };
+    return std::ranges::any_of(std::span(SoundingConsole::heard).last(moment), is_heard);
+}
+
 int main(int argument_count, char** arguments) {
     if (argument_count != 2) {
         std::fprintf(stderr, "usage: bench_listen FOLDER\n");
@@ -24,18 +33,16 @@ int main(int argument_count, char** arguments) {
     folder = arguments[1];
     SoundingConsole console;
     console.play([] {
-        constexpr u16 sounds[]{0,  1,   28,  29,  30,  32,  33,  34,  35,  37,  38,  39,  40,  41,  44,  45, 46,
-                               49, 52,  53,  55,  60,  62,  65,  66,  67,  69,  72,  77,  78,  82,  88,  93, 95,
-                               96, 105, 119, 120, 124, 125, 132, 133, 136, 137, 141, 144, 155, 160, 172, 174};
-        constexpr u16 sounds_of_places[]{100, 101, 111, 112, 113}; // the first and the last come round in that time
-        const auto write_sound = [](u16 sound, double seconds) {
-            sound_play(4, sound, 127, 64, 12);
-            SoundingConsole::listen(seconds);
+        const EffectTable& effects = *snd_get_default_effects();
+        std::set<u32> known; // many numbers stand for the same sound
+        for (s32 sound = 0; sound < effects.effect_count; ++sound) {
+            if (!known.insert(effects.entries()[sound].notes.value().address).second) continue;
+            sound_play(4, u16(sound), 127, 64, 12);
+            SoundingConsole::listen(1.7);
+            if (still_sounds()) SoundingConsole::listen(10); // as places do, which come round in that time
+            sound_stop(4, 0);
             write("sound", sound);
-        };
-        for (const u16 sound : sounds) write_sound(sound, 1.7);
-        for (const u16 sound : sounds_of_places) write_sound(sound, 12);
-        sound_stop(4, 0);
+        }
         for (const u16 song : {0, 1}) {
             constexpr double seconds = 70;
             sound_play_song(song, 127, 64, 0);
