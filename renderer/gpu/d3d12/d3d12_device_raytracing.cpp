@@ -4,14 +4,13 @@
 #include "renderer/gpu/d3d12/d3d12_device.hpp"
 #include "renderer/gpu/d3d12/d3d12_pipeline.hpp"
 #include "renderer/gpu/d3d12/d3d12_pipeline_layout.hpp"
+#include "renderer/gpu/shader_binding_table.hpp"
 
 #include <algorithm>
 #include <cstring>
 #include <span>
 
 namespace Ulvo {
-
-static uint64_t alignUp(uint64_t value, uint64_t alignment) { return (value + alignment - 1) / alignment * alignment; }
 
 // Asks how much memory the structure and its build need, and notes it in a build record of either kind.
 template <class BuildInfo>
@@ -97,26 +96,10 @@ void D3D12Device::setShaderBindingTableInfo(RenderShaderBindingTableInfo& tableI
     constexpr uint64_t identifierSize = D3D12_SHADER_IDENTIFIER_SIZE_IN_BYTES;
     const uint64_t argumentsSize = arguments.size() * sizeof arguments[0];
     const uint64_t stride = alignUp(identifierSize + argumentsSize, D3D12_RAYTRACING_SHADER_TABLE_BYTE_ALIGNMENT);
-    std::vector<uint8_t>& table = tableInfo.tableBufferData;
-    table.clear();
-    const auto addRegion = [&](const RenderShaderBindingGroup& group) {
-        const std::span programs(group.pipelinePrograms, group.pipelineProgramsCount);
-        if (programs.empty()) return RenderShaderBindingGroupInfo{};
-        const RenderShaderBindingGroupInfo region{
-            .offset = table.size(), .size = programs.size() * stride, .stride = uint32_t(stride)};
-        table.resize(region.offset + region.size);
-        for (size_t i = 0; i < programs.size(); ++i) {
-            uint8_t* const record = &table[region.offset + i * stride];
-            std::memcpy(record, raytracingPipeline.programShaderIdentifiers[programs[i].programIndex], identifierSize);
-            if (argumentsSize) std::memcpy(record + identifierSize, arguments.data(), argumentsSize);
-        }
-        return region;
-    };
-    tableInfo.groups.rayGen = addRegion(groups.rayGen);
-    tableInfo.groups.miss = addRegion(groups.miss);
-    tableInfo.groups.hitGroup = addRegion(groups.hitGroup);
-    tableInfo.groups.callable = addRegion(groups.callable);
-    table.resize(alignUp(table.size(), 256));
+    fillShaderBindingTable(tableInfo, groups, stride, [&](uint8_t* record, uint32_t program) {
+        std::memcpy(record, raytracingPipeline.programShaderIdentifiers[program], identifierSize);
+        if (argumentsSize) std::memcpy(record + identifierSize, arguments.data(), argumentsSize);
+    });
 }
 
 } // namespace Ulvo

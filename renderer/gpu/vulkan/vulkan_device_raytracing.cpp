@@ -1,5 +1,6 @@
 #include "renderer/gpu/vulkan/vulkan_device.hpp"
 
+#include "renderer/gpu/shader_binding_table.hpp"
 #include "renderer/gpu/vulkan/vulkan_acceleration_structure.hpp"
 #include "renderer/gpu/vulkan/vulkan_buffer.hpp"
 #include "renderer/gpu/vulkan/vulkan_conversions.hpp"
@@ -11,8 +12,6 @@
 #include <span>
 
 namespace Ulvo {
-
-static uint64_t alignUp(uint64_t value, uint64_t alignment) { return (value + alignment - 1) / alignment * alignment; }
 
 static VkDeviceAddress getAddress(const RenderBufferReference& reference) {
     return static_cast<const VulkanBuffer*>(reference.ref)->getAddress() + reference.offset;
@@ -110,24 +109,9 @@ void VulkanDevice::setShaderBindingTableInfo(RenderShaderBindingTableInfo& table
 
     const uint64_t stride = alignUp(alignUp(handleSize, raytracingProperties.shaderGroupHandleAlignment),
                                     raytracingProperties.shaderGroupBaseAlignment);
-    std::vector<uint8_t>& table = tableInfo.tableBufferData;
-    table.clear();
-    const auto addRegion = [&](const RenderShaderBindingGroup& group) {
-        const std::span programs(group.pipelinePrograms, group.pipelineProgramsCount);
-        if (programs.empty()) return RenderShaderBindingGroupInfo{};
-        const RenderShaderBindingGroupInfo region{
-            .offset = table.size(), .size = programs.size() * stride, .stride = uint32_t(stride)};
-        table.resize(region.offset + region.size);
-        for (size_t i = 0; i < programs.size(); ++i)
-            std::memcpy(&table[region.offset + i * stride], &handles[programs[i].programIndex * handleSize],
-                        handleSize);
-        return region;
-    };
-    tableInfo.groups.rayGen = addRegion(groups.rayGen);
-    tableInfo.groups.miss = addRegion(groups.miss);
-    tableInfo.groups.hitGroup = addRegion(groups.hitGroup);
-    tableInfo.groups.callable = addRegion(groups.callable);
-    table.resize(alignUp(table.size(), 256));
+    fillShaderBindingTable(tableInfo, groups, stride, [&](uint8_t* record, uint32_t program) {
+        std::memcpy(record, &handles[program * handleSize], handleSize);
+    });
 }
 
 } // namespace Ulvo
