@@ -146,8 +146,8 @@ struct WeaponRow {
     StageProgress::Item item;
 };
 static constexpr WeaponRow weapon_rows[]{{0, StageProgress::large_magazine},
-                                         {1, StageProgress::Item(6)}, // the weapons themselves
-                                         {2, StageProgress::Item(7)},
+                                         {1, StageProgress::repeater},
+                                         {2, StageProgress::scatter_gun},
                                          {3, StageProgress::shots_of_weapon_3},
                                          {20, StageProgress::shots_of_weapon_20}};
 static constexpr s32 weapon_row_count = std::size(weapon_rows);
@@ -191,12 +191,11 @@ void equip_page_text(s32 row) {
 }
 
 void equip_page_counts() {
-    constexpr s32 belt = 13; // with it the player can carry more
     if (player_mode_bits.has(arsenal_mode)) return;
     for (s32 kind = 0; kind < 2; ++kind) {
         const Ptr<TextRecord> text = page_texts + (first_count + kind);
         list_count(text, 0x802A1820 + 320 * u32(kind), 34, 120 + 28 * kind, 40);
-        put(text, 0, 0, rounds_text, s32(count_of(kind)), s32(count_of(belt)) * (kind == 0 ? 1 : 8));
+        put(text, 0, 0, rounds_text, s32(count_of(kind)), s32(count_of(StageProgress::bags)) * (kind == 0 ? 1 : 8));
     }
     const auto put_rest = [](s32 record, u32 image, s32 y, s32 count) {
         if (count == 0) return;

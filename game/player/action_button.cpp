@@ -190,7 +190,7 @@ void say(u8 entry, s32 page) {
 
 /// How much of an item still goes into his bag.
 u8 room_for(s32 item) {
-    constexpr s32 bags = 13;
+    constexpr s32 bags = StageProgress::bags;
     const u8 count = carried(item - 1);
     switch (item) {
     case 1: return carried(bags) > count;

@@ -25,7 +25,8 @@ void progress_block_clear() {
 void stage_progress_reset() {
     constexpr s32 what_the_player_carries = 160;
     fill_bytes(Ptr<u8>(stage_progress.address), what_the_player_carries, 0);
-    for (const s32 item : {6, 7, 13}) stage_progress->items[item] = 1;
+    for (const s32 item : {StageProgress::repeater, StageProgress::scatter_gun, StageProgress::bags})
+        stage_progress->items[item] = 1;
     for (u32 field = 0; field < 10; ++field) game_field_set(field, field > 0);
 }
 

@@ -40,12 +40,15 @@ union StageProgress {
         shots_of_weapon_2 = 1,
         rounds_won = 3,
         shots_of_weapon_20 = 4,
+        repeater = 6,
+        scatter_gun = 7,
         // Doors may ask for any of these.
         detector = 8,
         key = 9,
         token = 10, // only scripts hand it out
         shots_of_weapon_3 = 11,
         large_magazine = 12,
+        bags = 13, // for more spare rounds
     };
 
     u8 bytes[4832];
