@@ -69,6 +69,7 @@ TEST(Threads, TellTheHostWhatTheyAre) {
 }
 
 TEST(Threads, PatientOnesDoTheWorkWhileTheirCallersWait) {
+    const int own = getpriority(PRIO_PROCESS, 0); // tests may be run patiently, too
     PatientThread thread("Ulvo Test");
     int done = 0;
     for (int i = 1; i <= 100; ++i) {
@@ -79,5 +80,5 @@ TEST(Threads, PatientOnesDoTheWorkWhileTheirCallersWait) {
         });
         ASSERT_EQ(done, i);
     }
-    EXPECT_EQ(getpriority(PRIO_PROCESS, 0), 0);
+    EXPECT_EQ(getpriority(PRIO_PROCESS, 0), own);
 }
