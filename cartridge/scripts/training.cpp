@@ -30,9 +30,9 @@ page on_heals told
 page on_throws_charge told
   Mind the walls: charges bounce.
 page on_looks_left told
-  The world has a left side, too.
+  Left! Let go before you look right.
 page on_looks_right told
-  And a right one.
+  The world has a right side, too.
 
 script begins
   when minutes 0
