@@ -30,7 +30,7 @@ MapPlan cellar() {
     // As large as the water, whose place the game knows.
     const int well =
         plan.room({.name = "the well", .area = well_area, .plot = {5800, 3900, 7000, 5100}, .height = deep});
-    plan.block(well, {6320, 4420, 6480, 4580}, 60);
+    plan.solid(well, {6320, 4420, 6480, 4580}, 60);
     plan.opening(first, second, 4900, 220);
     plan.opening(first, well, 4390, 220);
     plan.floors[size_t(well)].linked = first;

@@ -28,7 +28,7 @@ MapPlan great_hall() {
     plan.ledge(gallery, Side::right, 4500, 4700);
     for (const auto& [x, z] : {std::pair(4700, 4700), {5300, 4700}, {4700, 5200}, {5300, 5200}})
         plan.pillar(hall, {x - 30, z - 30, x + 30, z + 30}, 600);
-    plan.block(hall, {5955, 5345, 6000, 5555}, 600); // the fireplace
+    plan.solid(hall, {5955, 5345, 6000, 5555}, 600); // the fireplace
 
     put_lamp(plan, hall, {5000, 500, 5000}); // the chandelier
 

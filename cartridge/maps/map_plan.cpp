@@ -101,8 +101,13 @@ void MapPlan::block(int floor, Plot plot, int height, Material material) {
     blocks.push_back({plot, floor, height, material});
 }
 
-void MapPlan::pillar(int floor, Plot plot, int height, Material material) {
+void MapPlan::solid(int floor, Plot plot, int height, Material material) {
     block(floor, plot, height, material);
+    blocks.back().is_shown = false;
+}
+
+void MapPlan::pillar(int floor, Plot plot, int height, Material material) {
+    solid(floor, plot, height, material);
     boxes.push_back({plot, floors[size_t(floor)].height, height, floors[size_t(floor)].area});
 }
 

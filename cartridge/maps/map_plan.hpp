@@ -105,7 +105,9 @@ public:
 
     /// Something solid that stands on a floor, as high as this above it.
     void block(int floor, Plot plot, int height, Material material = Material::stone);
-    /// The same, and shots and sight heed it as a box, too.
+    /// The same, but its room shows it in a way of its own.
+    void solid(int floor, Plot plot, int height, Material material = Material::stone);
+    /// And shots and sight heed it as a box, too.
     void pillar(int floor, Plot plot, int height, Material material = Material::stone);
     /// Steps from a floor up to a platform or gallery, from whose railing they take a piece.
     void stairs(int lower, int upper, Plot plot, Side uphill, Material material = Material::stone);
@@ -176,6 +178,7 @@ public:
         Plot plot;
         int floor, height;
         Material material;
+        bool is_shown = true;
     };
     std::vector<Block> blocks; // their sides are among the walls
     struct Lintel {

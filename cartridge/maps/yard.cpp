@@ -30,8 +30,8 @@ MapPlan yard(bool for_title) {
                                  .open = {Side::top},
                                  .linked = ford});
     plan.floors[size_t(ground)].linked = ford;
-    plan.block(ground, {5600, 4200, 6200, 4800}, 300, Material::wood);                        // the shed
-    plan.block(ground, {4200, 4300, 4400, 4500}, 90);                                         // the well
+    plan.solid(ground, {5600, 4200, 6200, 4800}, 300, Material::wood);                        // the shed
+    plan.solid(ground, {4200, 4300, 4400, 4500}, 90);                                         // the well
     plan.boxes.push_back({{4260, 4360, 4340, 4440}, 90, 80, outdoors, SceneryModel::barrel}); // on its lid
     plan.boxes.back().turn = -30;
 

@@ -142,28 +142,7 @@ static void show_sockets(RoomModel& model, const MapPlan& plan, const PropPlacem
                 at(x + deep, y + half, z + half));
 }
 
-void show_plan(RoomModel& model, const MapPlan& plan, const PlanStyle& style) {
-    const auto is_shown = [&](int floor) { return style.area == -1 || plan.floors[size_t(floor)].area == style.area; };
-    for (const MapPlan::Ground& ground : plan.grounds())
-        if (is_shown(ground.floor)) show_floor(model, plan, ground, style);
-    for (const MapPlan::Wall& wall : plan.walls) {
-        const auto has_side = [&](const MapPlan::Block& block) { return is_side_of(block, wall); };
-        if (is_shown(wall.floor) && std::ranges::none_of(plan.blocks, has_side)) show_wall(model, plan, wall, style);
-    }
-    for (const MapPlan::Lintel& lintel : plan.lintels) {
-        if (!is_shown(lintel.floor) || plan.floors[size_t(lintel.floor)].walls <= lintel.height) continue;
-        const Plot& p = lintel.plot;
-        model.face(style.walls, at(p.left, plan.floors[size_t(lintel.floor)].height + lintel.height, p.top),
-                   at(p.right - p.left, 0, 0), at(0, 0, p.bottom - p.top));
-    }
-    for (const Made<PropPlacement>& prop : plan.props)
-        if (prop->kind == PropKind::beam && is_shown(prop->zone)) show_sockets(model, plan, *prop.operator->());
-    if (!style.blocks) return;
-    for (const MapPlan::Block& block : plan.blocks)
-        if (is_shown(block.floor)) show_block(model, plan, block, style.walls);
-}
-
-void show_block(RoomModel& model, const MapPlan& plan, const MapPlan::Block& block, Surface stone) {
+static void show_block(RoomModel& model, const MapPlan& plan, const MapPlan::Block& block, Surface stone) {
     constexpr float grain = 250;
     const Surface surface = surface_of(block.material, stone);
     const Plot &p = block.plot, &room = plan.floors[size_t(block.floor)].plot;
@@ -187,6 +166,26 @@ void show_block(RoomModel& model, const MapPlan& plan, const MapPlan::Block& blo
     show_side(p.right, p.bottom, p.right, p.top);
     model.face(surface, at(p.left, floor + block.height, p.top), at(0, 0, p.bottom - p.top), at(p.right - p.left, 0, 0),
                grain);
+}
+
+void show_plan(RoomModel& model, const MapPlan& plan, const PlanStyle& style) {
+    const auto is_shown = [&](int floor) { return style.area == -1 || plan.floors[size_t(floor)].area == style.area; };
+    for (const MapPlan::Ground& ground : plan.grounds())
+        if (is_shown(ground.floor)) show_floor(model, plan, ground, style);
+    for (const MapPlan::Wall& wall : plan.walls) {
+        const auto has_side = [&](const MapPlan::Block& block) { return is_side_of(block, wall); };
+        if (is_shown(wall.floor) && std::ranges::none_of(plan.blocks, has_side)) show_wall(model, plan, wall, style);
+    }
+    for (const MapPlan::Lintel& lintel : plan.lintels) {
+        if (!is_shown(lintel.floor) || plan.floors[size_t(lintel.floor)].walls <= lintel.height) continue;
+        const Plot& p = lintel.plot;
+        model.face(style.walls, at(p.left, plan.floors[size_t(lintel.floor)].height + lintel.height, p.top),
+                   at(p.right - p.left, 0, 0), at(0, 0, p.bottom - p.top));
+    }
+    for (const Made<PropPlacement>& prop : plan.props)
+        if (prop->kind == PropKind::beam && is_shown(prop->zone)) show_sockets(model, plan, *prop.operator->());
+    for (const MapPlan::Block& block : plan.blocks)
+        if (block.is_shown && is_shown(block.floor)) show_block(model, plan, block, style.walls);
 }
 
 // --- parts of buildings ----------------------------------------------------------------------------------------------

@@ -10,8 +10,7 @@ namespace cartridge {
 /// is the only one to be shown; -1 is all.
 struct PlanStyle {
     Surface walls = Surface::masonry, floors = Surface::cobbles, ceilings = Surface::beams;
-    float grain = 250;  // how finely shadows are drawn
-    bool blocks = true; // or the room shows them in a way of its own
+    float grain = 250; // how finely shadows are drawn
     int area = -1;
     struct Path { // along the plan, over floors of stone
         int left = 0, right = 0;
@@ -26,7 +25,6 @@ struct PlanStyle {
 RoomModel::Daylight light_of(const MapPlan& plan, int area);
 
 void show_plan(RoomModel& model, const MapPlan& plan, const PlanStyle& style);
-void show_block(RoomModel& model, const MapPlan& plan, const MapPlan::Block& block, Surface stone);
 
 inline constexpr float undivided = 10000; // the grain of faces on which shadows don't matter
 

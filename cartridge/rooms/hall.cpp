@@ -85,10 +85,7 @@ void put_chambers(RoomModel& model) {
 RoomModels hall_room() {
     const MapPlan plan = map_plan(16);
     RoomModel model(light_of(plan, 0));
-    show_plan(model, plan,
-              {.walls = Surface::warm_masonry, .floors = Surface::flagstones, .grain = 200, .blocks = false});
-    for (const MapPlan::Block& block : plan.blocks) // the parapets of the stairs
-        if (block.height < 600) show_block(model, plan, block, Surface::warm_masonry);
+    show_plan(model, plan, {.walls = Surface::warm_masonry, .floors = Surface::flagstones, .grain = 200});
     put_hall(model);
     put_chambers(model);
     return {model};

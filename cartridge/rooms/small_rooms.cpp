@@ -35,7 +35,6 @@ RoomModels cellar_room() {
                    .floors = Surface::flagstones,
                    .ceilings = Surface::warm_masonry,
                    .grain = 300,
-                   .blocks = false,
                    .area = area});
     }
     RoomModel& vaults = models.front();

@@ -162,7 +162,7 @@ RoomModels yard_room() {
     RoomModel model(light_of(plan, 0));
     put_night(model, {5000, 0, 5000}, {4130, 1230, 7480}, 270);
     // Worn stones from gate to gate, down to the ford.
-    show_plan(model, plan, {.grain = 240, .blocks = false, .path = {4900, 5100}});
+    show_plan(model, plan, {.grain = 240, .path = {4900, 5100}});
     put_keep(model);
     put_gate(model);
     put_walls(model);
