@@ -31,6 +31,9 @@ MapPlan cellar() {
     const int well =
         plan.room({.name = "the well", .area = well_area, .plot = {5800, 3900, 7000, 5100}, .height = deep});
     plan.solid(well, {6320, 4420, 6480, 4580}, 60);
+    plan.solid(first, {4424, 4000, 4586, 4058}, 90, Material::wood); // barrels
+    plan.solid(second, {4400, 5264, 4458, 5426}, 90, Material::wood);
+    plan.solid(second, {4425, 5876, 4575, 6020}, 136); // the steps up
     plan.opening(first, second, 4900, 220);
     plan.opening(first, well, 4390, 220);
     plan.floors[size_t(well)].linked = first;

@@ -144,6 +144,8 @@ MapPlan small_room() {
     MapPlan plan("the small room");
     const int indoors = plan.area(under_a_lamp("the room"));
     const int room = plan.room({.name = "the room", .area = indoors, .plot = {4500, 4500, 5500, 5500}});
+    plan.solid(room, {4895, 5455, 5105, 5500}, 320);                // the fireplace
+    plan.solid(room, {4528, 4500, 4672, 4552}, 90, Material::wood); // barrels
     put_lamp(plan, room, {5000, 300, 5000});
     plan.start(0, room, {5000, 0, 4900}, 0);
     return plan;

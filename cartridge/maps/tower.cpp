@@ -34,6 +34,7 @@ MapPlan tower() {
     plan.stairs(ground, first, {4400, 4840, 4600, 5400}, Side::top);
     plan.stairs(first, second, {4700, 4400, 5260, 4600}, Side::right);
     plan.block(ground, {5000, 5200, 5200, 5230}, 120); // to hide behind, and to crawl through
+    plan.solid(second, {5355, 5456, 5505, 5600}, 136); // the steps to the roof
     put_usable(plan, ground, {5100, 0, 5196}, 180, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through,
                0x21);
     put_usable(plan, ground, {5100, 0, 5234}, 0, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through, 0x22);

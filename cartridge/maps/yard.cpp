@@ -30,8 +30,10 @@ MapPlan yard(bool for_title) {
                                  .open = {Side::top},
                                  .linked = ford});
     plan.floors[size_t(ground)].linked = ford;
-    plan.solid(ground, {5600, 4200, 6200, 4800}, 300, Material::wood);                        // the shed
-    plan.solid(ground, {4200, 4300, 4400, 4500}, 90);                                         // the well
+    plan.solid(ground, {5600, 4200, 6200, 4800}, 300, Material::wood); // the shed
+    plan.solid(ground, {4200, 4300, 4400, 4500}, 90);                  // the well
+    plan.solid(shore, {5436, 6148, 5575, 6200}, 90, Material::wood);   // barrels
+    for (const int z : {4265, 4720}) plan.solid(ground, {5546, z - 34, 5600, z + 34}, 90, Material::wood);
     plan.boxes.push_back({{4260, 4360, 4340, 4440}, 90, 80, outdoors, SceneryModel::barrel}); // on its lid
     plan.boxes.back().turn = -30;
 

@@ -416,7 +416,7 @@ void put_fireplace(RoomModel& model, Point foot, Point facing) {
 }
 
 void put_shelves(RoomModel& model, Point foot, Point facing, float width, float height) {
-    constexpr float depth = 36, board = 6, distance = 46;
+    constexpr float depth = 27, board = 6, distance = 46;
     const Point right = unit(cross(up, facing)), left = foot - right * (width / 2);
     const auto box = [&](Surface surface, Point a, Point b) {
         put_box(model, surface, surface, {std::min(a.x, b.x), a.y, std::min(a.z, b.z)},

@@ -100,7 +100,7 @@ RoomModels roof_room() {
          {std::array{3650.0f, 3650.0f, 700.0f}, {6350.0f, 6350.0f, 820.0f}, {3650.0f, 6350.0f, 620.0f}})
         put_tower(model, {.foot = {x, -600, z}, .radius = 190, .height = height + 600, .roof = 420});
     for (const auto& [x, z] : {std::pair(4500.0f, 4500.0f), {5500.0f, 4500.0f}, {4500.0f, 5500.0f}, {5500.0f, 5500.0f}})
-        put_lantern(model, {x, 150, z - 80}, up_plan, 380);
+        put_lantern(model, {x, 170, z - 80}, up_plan, 380);
     return {model};
 }
 
