@@ -22,15 +22,13 @@ static FigureModel cloaked(const Material& hood, const Material& robe) {
         .add(Bone::head, hood, 10,
              {level(172, 11, 13.6, 0, 0), level(160, 11.4, 13, 0, -0.8), level(148, 10.6, 12, 0, -1)})
         .part(52, 308);
-    // The brow runs out into a beak, with an eye on each side.
+    // The brow runs out into a beak, and an eye glows on each side below it.
     model.add(Bone::head, beak, 8,
               {upright(8, 6.4, 4.4, 0, 172), upright(14, 5, 4.2, 0, 171), upright(20, 3.2, 3.2, 0, 168.4),
                upright(25, 1.6, 2, 0, 164.4), upright(27, 0.3, 0.5, 0, 160.4)});
-    model
-        .add_both(
-            Bone::head, eye, 5,
-            {upright(8, 1.2, 1.4, 7, 174.4), upright(10.4, 1.6, 1.6, 6.4, 174.4), upright(12, 0.4, 0.4, 5.4, 174.4)})
-        .until(2);
+    model.add_both(
+        Bone::head, eye, 6,
+        {upright(3, 1.3, 0.9, 4.6, 164.6), upright(5.4, 1.7, 1.1, 4.6, 164.6), upright(6.4, 0.4, 0.3, 4.6, 164.6)});
     // A collar of long feathers over the shoulders.
     model.add(Bone::chest, robe, 11,
               {level(156, 9, 9.6, 0, -1), level(151, 13.4, 12, 0, -1), level(145, 21, 14.4, 0, -1),
