@@ -1,5 +1,4 @@
 /// Pictures of the screens around matches: faces of who can be chosen, numbers and marks of the players.
-#include "cartridge/art/scenes.hpp"
 #include "cartridge/art/screen_letters.hpp"
 #include "cartridge/art/textures.hpp"
 #include "cartridge/menu_pictures.hpp"
@@ -196,14 +195,14 @@ std::vector<Drawn> drawn_pictures(bool with_sprites) {
     all.push_back({gfx::grey_alpha, gfx::bits_8, 16, 10, plate("VS", 16, 10, emblem_letters), versus_emblem});
 
     constexpr float middle = portrait_size / 2;
-    const Shape bird = moved(art::kestrel(), {middle, middle - 8}, middle - 1);
+    const Shape moon = oval({middle, middle}, 86, 86); // people stand before it
     all.push_back({gfx::grey,
                    gfx::bits_4,
                    portrait_size,
                    portrait_size,
-                   plain(portrait_size, portrait_size, bird),
+                   plain(portrait_size, portrait_size, moon),
                    in(portrait_sprites, 0),
-                   {112, 40, 36, 255}});
+                   {72, 34, 44, 255}});
     if (with_sprites) portrait_sprites[1] = portrait_sprites[0].value();
     for (Drawn& picture : all) picture.texels.resize((picture.texels.size() + 7) & ~7u);
     return all;
