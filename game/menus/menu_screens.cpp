@@ -207,7 +207,6 @@ void Setup::enter(Screen screen, Screen from) {
     case Screen::load: plain(saved_games_title); return show(MenuId::slots_to_load, -1, 50, save_pak);
     case Screen::save:
         room = results_art.end; // its picture is still there
-        forget_stars();
         plain(saved_games_title);
         screen_draw = callback<results_screen_draw>;
         return show(MenuId::slots_to_save, -1, 50, save_pak);

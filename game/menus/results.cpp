@@ -59,6 +59,10 @@ private:
     Ptr<Sprite2D> last() const { return (screen_items + count)->sprite; }
 };
 
+void forget_stars() {
+    for (u32 i = 0; i < starred_items.count; ++i) starred_items[i] = -1;
+}
+
 bool all_flags_are_set(s32 first, s32 end) {
     for (s32 flag = first; flag < end; ++flag)
         if (!game_flag_test(u8(flag))) return false;
@@ -270,9 +274,6 @@ void difficulty_unlock_flags_set(s32 difficulty) {
 
 // --- drawing ---------------------------------------------------------------------------------------------------------
 
-void forget_stars() {
-    for (u32 i = 0; i < starred_items.count; ++i) starred_items[i] = -1;
-}
 static void draw_stars() {
     constexpr s32 distance = 2;
     for (u32 i = 0; i < starred_items.count; ++i) {
@@ -285,7 +286,7 @@ static void draw_stars() {
 void results_screen_draw() {
     sprite_draw_at(list, results_picture, 0, 0);
     menu_screen_draw_frame();
-    draw_stars();
+    if (current_screen != MenuScreen::save) draw_stars(); // saved games have other lines
 }
 void records_screen_draw() {
     sprite_draw_at(list, results_picture, 0, 0);

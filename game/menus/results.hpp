@@ -25,7 +25,6 @@ GUEST_ROUTINE(0x800DFA4C, records_screen_draw);
 inline constexpr Global<0x80112A98, Sprite2D> results_picture;
 inline constexpr Global<0x80112AC0, Sprite2D> star_sprite;
 inline constexpr GlobalArray<0x80112AE8, s32, 3> starred_items; // -1 is none
-void forget_stars();
 
 // --- steps -----------------------------------------------------------------------------------------------------------
 

@@ -88,14 +88,15 @@ TEST_F(MenuWalk, ResultsAndSavedGames) {
     pak_probe_all();
     ASSERT_EQ(ensure_save_file(0), SaveFile::was_made);
     stage_progress->stage = 1;
-    stage_progress->kills = u16(3);
+    stage_progress->kills = stage_progress->clean_hits = u16(3); // worth a star
     open_menu_screen(MenuScreen::stage_results);
     wait(80);
     look();
     press({pad_a}); // it waits until somebody has read it
     press({pad_a}); // yes
     EXPECT_EQ(current_screen, MenuScreen::save);
-    look();
+    const Picture slots = look();
+    EXPECT_LT(slots.pixels[4 * (2 * screen_width + 9)], 100) << "the star stays in the corner";
     press({pad_down, pad_a}); // the second slot
     wait(120);
     EXPECT_EQ(game_mode_bits, mode_play | play_is_updated);
