@@ -26,7 +26,7 @@ static std::vector<Part> twice(const Part& part) { return {part, part}; }
 static const SoundEffect effects[]{
     // Menus: notes of the title's own chords.
     {{49}, 90, twice(part(click, natural, 127, "a4/16 r/8"))},                                // move, back
-    {{124}, 90, twice(part(mallet, natural, 127, "a4/32 d5/4 r/2"))},                         // confirm
+    {{124}, 90, {part(mallet, natural, 127, "a4/32 d5/4 r/2")}},                              // confirm
     {{119}, 90, {part(mallet, natural, 114, "d4/32 f a d5/4 r/2")}},                          // open
     {{120}, 90, {part(mallet, natural, 114, "d5/32 a4 f d/4 r/2")}},                          // close
     {{96}, 95, {part(beep, {1, 0, 1, 127, 0, 127, 4}, 84, "(a4/16 r/32 e/16 r/32)*2 r/16")}}, // alarm
