@@ -52,6 +52,7 @@ script victory
   choose flag story_began
   case 1
     scene begins
+    music begins 0                              # the title's tune
     place wren wren 5000 0 4950 0 none here     # wherever she has won, and in whatever step
     look 8  4900 150 3860  5000 900 6800        # the moon, and what crosses it
     picture bird_flies
