@@ -100,6 +100,8 @@ public:
 
     void add_textures_used(std::set<art::Texture::Name>& textures) const;
 
+    /// Whether there is a face between them that is at least so large.
+    bool hidden(Point from, Point to, float smallest = 0) const;
     /// Whether there is a face so near above or below this place.
     bool has_ground(Point place, float tolerance) const;
 
@@ -129,8 +131,6 @@ private:
     void add_lit(std::vector<Triangle>& list, const Face& face) const;
     void light_up(Triangles& triangles, const Lamp& lamp, const Face& face) const;
     float brightness(Point place, Point normal) const;
-    /// Whether there is a face between them that is at least so large.
-    bool hidden(Point from, Point to, float smallest = 0) const;
     std::array<u8, 4> lit_corner(Point place, Point normal) const;
 
     Daylight daylight;

@@ -146,13 +146,16 @@ TEST_F(RoomPictures, AreAsTheyWere) {
     if (!wanted && enlarged() == 1) expect_reference_picture(sheet, "rooms.png");
 }
 
+static constexpr struct {
+    int set, map;
+} rooms_of_maps[]{{22, 0}, {22, 63}, {27, 16}, {38, 1}, {16, 17}, {35, 52}, {36, 62}, {37, 64}, {39, 80}, {1, 81}};
+static cartridge::RoomModels models_of(int set) {
+    return std::ranges::find(cartridge::room_sets, set, &cartridge::RoomSet::set)->build();
+}
+
 TEST(Rooms, HaveGroundWhereverOneCanStand) {
-    constexpr struct {
-        int set, map;
-    } places[]{{22, 0}, {22, 63}, {27, 16}, {38, 1}, {16, 17}, {35, 52}, {36, 62}, {37, 64}, {39, 80}, {1, 81}};
-    for (const auto& [set, map] : places) {
-        const cartridge::RoomModels models =
-            std::ranges::find(cartridge::room_sets, set, &cartridge::RoomSet::set)->build();
+    for (const auto& [set, map] : rooms_of_maps) {
+        const cartridge::RoomModels models = models_of(set);
         const cartridge::MapPlan plan = cartridge::map_plan(map);
         for (int i = 0; i < int(plan.floors.size()); ++i) {
             if (plan.floors[size_t(i)].lifted != 0) continue; // a lift is its own ground
@@ -166,6 +169,44 @@ TEST(Rooms, HaveGroundWhereverOneCanStand) {
                         std::ranges::any_of(models, [&](const auto& m) { return m.has_ground(place, 4); });
                     ASSERT_TRUE(found) << plan.name << ", " << plan.floors[size_t(i)].name << ": a hole at " << x
                                        << ", " << z;
+                }
+            }
+        }
+    }
+}
+
+/// Only the plan's walls stop people. Whoever goes along them must not bump into anything else that is drawn.
+TEST(Rooms, ShowNothingThatOneWalksInto) {
+    using cartridge::operator+, cartridge::operator-, cartridge::operator*, cartridge::unit;
+    constexpr float half_body = 45, chest = 14; // as far as walls keep off, and what is seen of it
+    for (const auto& [set, map] : rooms_of_maps) {
+        const cartridge::RoomModels models = models_of(set);
+        const cartridge::MapPlan plan = cartridge::map_plan(map);
+        const auto can_stand = [&](Point place, int on) {
+            const auto holds = [&](const cartridge::Plot& plot, float margin) {
+                return place.x > float(plot.left) - margin && place.x < float(plot.right) + margin &&
+                       place.z > float(plot.top) - margin && place.z < float(plot.bottom) + margin;
+            };
+            const auto lies_under = [&](const cartridge::MapPlan::Floor& floor) { // stairs and platforms are solid
+                const float rise = float(floor.height + floor.rise) - place.y;
+                return holds(floor.plot, half_body) && rise > 0 && rise < 300;
+            };
+            return holds(plan.floors[size_t(on)].plot, -half_body) && std::ranges::none_of(plan.floors, lies_under) &&
+                   std::ranges::none_of(plan.blocks, [&](const auto& b) { return holds(b.plot, half_body); });
+        };
+        for (const cartridge::MapPlan::Wall& wall : plan.walls) {
+            if (wall.bottom != 0) continue;
+            const Point start{float(wall.x1), float(plan.floors[size_t(wall.floor)].height), float(wall.z1)};
+            const Point way = Point{float(wall.x2), start.y, float(wall.z2)} - start;
+            const Point out = unit({way.z, 0, -way.x}) * (half_body + 1);
+            for (float gone = 0; gone < cartridge::length(way); gone += 10) {
+                const Point place = start + unit(way) * gone + out;
+                if (!can_stand(place, wall.floor)) continue;
+                for (const float height : {50.0f, 80.0f, 110.0f, 160.0f}) {
+                    const Point body = place + Point{0, height, 0}, side = unit(out) * chest;
+                    const auto is_there = [&](const auto& model) { return model.hidden(body + side, body - side); };
+                    ASSERT_FALSE(std::ranges::any_of(models, is_there))
+                        << plan.name << " at " << body.x << ", " << body.y << ", " << body.z;
                 }
             }
         }
