@@ -202,13 +202,6 @@ Drawing icon_with_label(Shape (*icon)(), std::string_view text) {
         return mask_of(shape, w, h);
     };
 }
-Drawing dimmed(Drawing draw) {
-    return [=](float w, float h) {
-        Mask mask = draw(w, h);
-        for (float& cover : mask.cover) cover *= 0.45f;
-        return mask;
-    };
-}
 Drawing icon(Shape (*draw)(), Point by = {}) {
     return [=](float w, float h) { return mask_of(moved(draw(), Point{w / 2, h / 2} + by), w, h); };
 }
@@ -266,6 +259,7 @@ constexpr Tint white{255, 255, 255, 255}, gold{242, 211, 160, 255}, dusk{196, 15
 struct Use {
     Ptr<Sprite2D> sprite;
     Tint tint = white;
+    bool has_palette = false; // for the tint, where the game itself sets the sprite's colour
 };
 struct MenuPicture {
     u16 width, height;
@@ -307,17 +301,17 @@ std::vector<Entry> entries(bool with_sprites) {
                      {wheel_icon, "SYSTEM", null},           {way_back_icon, "BACK", null}};
     constexpr u32 people_row = 3; // whose colour the game sets
     for (u32 i = 0; i < std::size(rows); ++i)
-        first.pictures.push_back({48, 28, icon_with_label(rows[i].icon, rows[i].text), uses([&] {
-                                      if (i == people_row) {
-                                          top_rows[i] = list_title;
-                                          selected_top_rows[i] = selected_list_row;
-                                          return std::vector<Use>{{selected_list_row}};
-                                      }
-                                      std::vector<Use> all{{in(top_rows, i), dusk}, {in(selected_top_rows, i), gold}};
-                                      if (rows[i].title) all.push_back({rows[i].title, gold});
-                                      return all;
-                                  })});
-    first.pictures.push_back({48, 28, dimmed(icon_with_label(bust_icon, "PEOPLE")), {{list_title}}});
+        first.pictures.push_back(
+            {48, 28, icon_with_label(rows[i].icon, rows[i].text), uses([&] {
+                 if (i == people_row) {
+                     top_rows[i] = list_title;
+                     selected_top_rows[i] = selected_list_row;
+                     return std::vector<Use>{{list_title, dusk, true}, {selected_list_row, gold, true}};
+                 }
+                 std::vector<Use> all{{in(top_rows, i), dusk}, {in(selected_top_rows, i), gold}};
+                 if (rows[i].title) all.push_back({rows[i].title, gold});
+                 return all;
+             })});
     for (u32 i = 0; i < std::size(regions); ++i)
         first.pictures.push_back(
             {160, 14, name(regions[i]), uses([&] {
@@ -370,7 +364,8 @@ std::vector<Entry> entries(bool with_sprites) {
                      tiny_words("SQUIRE"), tiny_words("COOK")});
     add_row(people, 128, 16, figure_names, gold,
             Drawings{name("WREN"), name("ODO"), name("THE WATCH"), name("THE CAPTAIN"), name("THE ARMOUR"),
-                     name("STORM CLOAK"), name("FROST CLOAK"), name("EMBER CLOAK"), name("THE SQUIRE"), name("THE COOK")});
+                     name("STORM CLOAK"), name("FROST CLOAK"), name("EMBER CLOAK"), name("THE SQUIRE"),
+                     name("THE COOK")});
     add_row(people, 10, 9, state_signs, ember, Drawings{nothing, nothing, beaten_sign});
     add_row(people, 24, 24, large_state_signs, ember, Drawings{nothing, nothing, beaten_sign});
 
@@ -482,6 +477,16 @@ art::Shape weapon_shape(u32 row) {
     return shapes[row]();
 }
 
+/// From nothing to the whole colour, as it looks before the night.
+static u32 shades_of(const Tint& tint) {
+    const Ptr<u16> palette = place<u16>(16);
+    for (s32 shade = 3; shade < 16; ++shade) {
+        const float share = float(shade) / (15 * 255);
+        palette[shade] = art::to_texel({float(tint[0]) * share, float(tint[1]) * share, float(tint[2]) * share});
+    }
+    return palette.address;
+}
+
 std::vector<MenuArt> menu_art() {
     std::vector<MenuArt> all;
     for (const Entry& entry : entries(false)) all.push_back({entry.number, drawn(entry)});
@@ -494,12 +499,13 @@ void menu_pictures_data() {
         u32 texels = entry.place;
         for (const MenuPicture& picture : entry.pictures) {
             for (const Use& use : picture.uses)
-                put(*use.sprite, {.format = gfx::grey,
+                put(*use.sprite, {.format = use.has_palette ? gfx::colour_index : gfx::grey,
                                   .texel_size = gfx::bits_4,
                                   .width = picture.width,
                                   .height = picture.height,
                                   .texels = texels,
-                                  .colour = use.tint});
+                                  .palette = use.has_palette ? shades_of(use.tint) : 0,
+                                  .colour = use.has_palette ? white : use.tint});
             texels += size_of(picture);
         }
     }
