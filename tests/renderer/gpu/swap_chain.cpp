@@ -59,8 +59,9 @@ private:
             framebuffers[index] =
                 worker->device->createFramebuffer({.colorAttachments = &texture, .colorAttachmentsCount = 1});
         drawHalves(*worker->commandList, texture, *framebuffers[index]);
+        while (drawn.size() <= index) drawn.push_back(worker->device->createCommandSemaphore());
         const RenderCommandList* list = worker->commandList.get();
-        RenderCommandSemaphore *wait = acquired.get(), *signal = drawn.get();
+        RenderCommandSemaphore *wait = acquired.get(), *signal = drawn[index].get();
         worker->commandQueue->executeCommandLists(&list, 1, &wait, 1, &signal, 1, worker->commandFence.get());
         worker->wait();
         if (!swapChain->present(index, &signal, 1)) return false;
@@ -71,7 +72,7 @@ private:
     RenderWorker* worker;
     RenderSwapChain* swapChain;
     std::unique_ptr<RenderCommandSemaphore> acquired = worker->device->createCommandSemaphore();
-    std::unique_ptr<RenderCommandSemaphore> drawn = worker->device->createCommandSemaphore();
+    std::vector<std::unique_ptr<RenderCommandSemaphore>> drawn; // a texture's present may wait for long
     std::vector<std::unique_ptr<RenderFramebuffer>> framebuffers;
     std::atomic<uint32_t> frames = 0;
     std::atomic<bool> isEmpty = true;
