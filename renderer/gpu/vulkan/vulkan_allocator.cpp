@@ -127,12 +127,11 @@ void VulkanAllocator::freeMemory(VkDeviceMemory memory, VkDeviceSize size) {
     usage.bytes -= size;
 }
 
-VkResult VulkanAllocator::addBlock(VulkanMemoryPool& pool) {
+VkResult VulkanAllocator::addBlock(VulkanMemoryPool& pool, VkDeviceSize size) {
     VkDeviceMemory memory;
     void* mapped;
-    const VkResult result = allocateMemory(pool.memoryType, pool.blockSize, nullptr, memory, mapped);
-    if (result == VK_SUCCESS)
-        pool.blocks.push_back(std::make_unique<VulkanMemoryBlock>(&pool, memory, mapped, pool.blockSize));
+    const VkResult result = allocateMemory(pool.memoryType, size, nullptr, memory, mapped);
+    if (result == VK_SUCCESS) pool.blocks.push_back(std::make_unique<VulkanMemoryBlock>(&pool, memory, mapped, size));
     return result;
 }
 
@@ -151,7 +150,13 @@ VkResult VulkanAllocator::takeFrom(VulkanMemoryPool& pool, const VkMemoryRequire
         if (takeFromBlock(*block)) return VK_SUCCESS;
 
     if (pool.maxBlockCount && pool.blocks.size() >= pool.maxBlockCount) return VK_ERROR_OUT_OF_DEVICE_MEMORY;
-    const VkResult result = addBlock(pool);
+    VkDeviceSize blockSize = pool.blockSize;
+    VkResult result = addBlock(pool, blockSize);
+    // When memory is nearly gone, there may still be room for a smaller block.
+    while (result == VK_ERROR_OUT_OF_DEVICE_MEMORY && blockSize > size) {
+        blockSize = std::max(blockSize / 2, size);
+        result = addBlock(pool, blockSize);
+    }
     if (result != VK_SUCCESS) return result;
     return takeFromBlock(*pool.blocks.back()) ? VK_SUCCESS : VK_ERROR_OUT_OF_DEVICE_MEMORY;
 }
@@ -269,7 +274,7 @@ VkResult VulkanAllocator::createPool(const RenderPoolDesc& desc, std::unique_ptr
                          .useLinearAlgorithm = desc.useLinearAlgorithm});
     const std::lock_guard lock(mutex);
     VkResult result = VK_SUCCESS;
-    while (result == VK_SUCCESS && pool->blocks.size() < pool->minBlockCount) result = addBlock(*pool);
+    while (result == VK_SUCCESS && pool->blocks.size() < pool->minBlockCount) result = addBlock(*pool, pool->blockSize);
     if (result == VK_SUCCESS) return result;
     freeBlocks(*pool);
     pool.reset();

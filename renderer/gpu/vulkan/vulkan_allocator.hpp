@@ -99,7 +99,7 @@ private:
     VkResult allocate(Needs& needs, VulkanMemoryPool* pools, const VulkanMemoryRequest& request,
                       VulkanAllocation& allocation);
     VkResult takeFrom(VulkanMemoryPool& pool, const VkMemoryRequirements& needs, VulkanAllocation& allocation);
-    VkResult addBlock(VulkanMemoryPool& pool);
+    VkResult addBlock(VulkanMemoryPool& pool, VkDeviceSize size);
     void freeBlocks(VulkanMemoryPool& pool);
     VkResult allocateMemory(uint32_t type, VkDeviceSize size, const void* next, VkDeviceMemory& memory, void*& mapped);
     void free(const VulkanAllocation& allocation);

@@ -39,7 +39,8 @@ protected:
         };
         vkAllocateMemory = [](VkDevice, const VkMemoryAllocateInfo* info, const VkAllocationCallbacks*,
                               VkDeviceMemory* memory) {
-            if (exhaustedTypes >> info->memoryTypeIndex & 1) return VK_ERROR_OUT_OF_DEVICE_MEMORY;
+            if (exhaustedTypes >> info->memoryTypeIndex & 1 || info->allocationSize > largestFree)
+                return VK_ERROR_OUT_OF_DEVICE_MEMORY;
             *memory = VkDeviceMemory(uint64_t(++memoryCount));
             memories[*memory] = *info;
             return VK_SUCCESS;
@@ -108,6 +109,7 @@ protected:
     static inline VkMemoryRequirements needs;
     static inline bool prefersOwnMemory = false;
     static inline uint32_t exhaustedTypes = 0; // one bit for each
+    static inline VkDeviceSize largestFree = VK_WHOLE_SIZE;
     static inline std::map<VkDeviceMemory, VkMemoryAllocateInfo> memories;
     static inline int memoryCount = 0, resourceCount = 0;
     std::optional<VulkanAllocator> allocator;
@@ -188,6 +190,18 @@ TEST_F(Allocator, FailureLeavesNothing) {
     EXPECT_FALSE(buffer.buffer || image.image);
     EXPECT_EQ(allocator->getUsage(), VulkanAllocator::Usage{});
     exhaustedTypes = 0;
+}
+
+TEST_F(Allocator, SmallResourcesFitIntoWhatIsLeft) {
+    largestFree = 10 * MiB;
+    const Resource first = makeImage(MiB), second = makeImage(MiB), largest = makeImage(10 * MiB);
+    largestFree = VK_WHOLE_SIZE;
+    for (const Resource& resource : {first, second, largest}) {
+        ASSERT_EQ(resource.result, VK_SUCCESS);
+        EXPECT_EQ(memories.at(resource.allocation.memory).memoryTypeIndex, uint32_t(LOCAL));
+        destroy(resource);
+    }
+    EXPECT_EQ(first.allocation.memory, second.allocation.memory) << "a smaller block serves several, too";
 }
 
 TEST_F(Allocator, NobodyWaitsWhileTheDeviceTakesMemoryBack) {
