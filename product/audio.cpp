@@ -18,8 +18,9 @@ struct Frame {
 
 // The game plays from its own threads, while a restart silences the device from the main one.
 static std::mutex audio_lock;
+static const char* driver = nullptr;
 static SDL_AudioDeviceID device = 0;
-static u32 frequency = 0;
+static u32 frequency = 0;            // that the game wants
 static u32 last_buffer_frames = 552; // the game's usual size, until the first one comes
 
 // Sound that ends or begins in the middle of a wave clicks.
@@ -34,25 +35,63 @@ static Frame scaled(Frame frame, u32 step) {
 
 static u32 queued_frames() { return device ? SDL_GetQueuedAudioSize(device) / sizeof(Frame) : 0; }
 
-void init_audio() { SDL_InitSubSystem(SDL_INIT_AUDIO); }
+void init_audio() {
+    SDL_InitSubSystem(SDL_INIT_AUDIO);
+    driver = SDL_GetCurrentAudioDriver();
+}
+
+/// The one that plays by default; 0 when there is none.
+static SDL_AudioDeviceID open_device(u32 rate) {
+    SDL_AudioSpec wanted{};
+    wanted.freq = int(rate);
+    wanted.format = AUDIO_S16LSB;
+    wanted.channels = 2;
+    wanted.samples = 512;
+    const SDL_AudioDeviceID opened = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    if (opened) SDL_PauseAudioDevice(opened, 0);
+    return opened;
+}
 
 void set_frequency(u32 new_frequency) {
     const std::lock_guard lock(audio_lock);
     if (device && new_frequency == frequency) return;
     if (device) SDL_CloseAudioDevice(device);
-
-    SDL_AudioSpec wanted{};
-    wanted.freq = int(new_frequency);
-    wanted.format = AUDIO_S16LSB;
-    wanted.channels = 2;
-    wanted.samples = 512;
-    device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-    if (!device) {
-        std::fprintf(stderr, "[audio] SDL_OpenAudioDevice failed: %s\n", SDL_GetError());
-        return;
-    }
     frequency = new_frequency;
-    SDL_PauseAudioDevice(device, 0);
+    device = open_device(frequency);
+    if (!device) std::fprintf(stderr, "[audio] SDL_OpenAudioDevice failed: %s\n", SDL_GetError());
+}
+
+void replace_lost_device() {
+    constexpr u64 pause = 2'000'000'000; // nanoseconds from one attempt to the next
+    static u64 next_attempt = 0;
+    const u64 now = platform::nanoseconds();
+    if (now < next_attempt) return;
+
+    u32 rate;
+    SDL_AudioDeviceID lost;
+    {
+        const std::lock_guard lock(audio_lock);
+        if (!frequency || (device && SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED)) return;
+        rate = frequency;
+        lost = std::exchange(device, 0);
+    }
+    // Without the lock: drivers take their time, and the game asks how much sound is waiting.
+    next_attempt = now + pause;
+    if (lost) SDL_CloseAudioDevice(lost);
+    if (SDL_GetNumAudioDevices(0) == 0) return; // drivers complain each time when there is nothing to open
+    SDL_AudioDeviceID opened = open_device(rate);
+    if (!opened) { // a sound server may have started anew, to which SDL only connects here
+        SDL_AudioQuit();
+        if (SDL_AudioInit(driver) == 0) opened = open_device(rate);
+    }
+    {
+        const std::lock_guard lock(audio_lock);
+        if (!device && rate == frequency) {
+            std::swap(device, opened);
+            fade_in_left = fade_frames;
+        }
+    }
+    if (opened) SDL_CloseAudioDevice(opened); // the game has changed the rate meanwhile
 }
 
 static void report_throughput(u32 frames) {

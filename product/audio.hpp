@@ -10,6 +10,10 @@ void init_audio();
 /// Opens the device for a rate; what the old one still had to play is lost.
 void set_frequency(u32 frequency);
 
+/// To be called now and then, by no thread of the game, as it may take long: when the device was lost or there was
+/// none, the sound goes on with the one that plays by default now.
+void replace_lost_device();
+
 /// Plays samples after those that still wait, left and right in turn. Dropped while there is no device.
 void queue_samples(guest::Ptr<s16> samples, u32 count);
 

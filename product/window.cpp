@@ -101,6 +101,7 @@ void update_gfx(u64) {
         trelix::start_game(game_id, trelix::get_latest_game_mode()); // for a fresh program they would be on again
     }
     watch_the_game();
+    replace_lost_device();
 
     constexpr double long_enough = 10; // seconds: to reach the menu, should a mod end the program later
     if (game_seconds() > long_enough) trelix::mods_have_started();

@@ -10,8 +10,10 @@
 #include <atomic>
 #include <chrono>
 #include <cmath>
+#include <csignal>
 #include <gtest/gtest.h>
 #include <numbers>
+#include <sys/stat.h>
 #include <thread>
 #include <vector>
 
@@ -176,5 +178,37 @@ TEST(Audio, TheDeviceMayChangeWhileTheGamePlays) {
     while (get_frames_remaining() == 0) std::this_thread::yield(); // the last device gets its sound as well
     done = true;
     game.join();
+    SDL_Quit();
+}
+
+/// The device plays into a pipe, and whoever listens there goes away.
+TEST(Audio, GoesOnWithAnotherDeviceWhenOneIsLost) {
+    GuestMachine machine;
+    std::signal(SIGPIPE, SIG_IGN); // as the program does
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", "device/sound", 1);
+    std::filesystem::create_directory("device");
+    ASSERT_EQ(mkfifo("device/sound", 0600), 0);
+    std::thread listener([] { std::ifstream("device/sound").get(); });
+    init_audio();
+    set_frequency(32000);
+    listener.join();
+    std::filesystem::remove_all("device");
+
+    constexpr u32 second = 2 * 32000;
+    for (u32 i = 0; i < second; ++i) buffer[i] = 12000;
+    const auto play = [] {
+        replace_lost_device();
+        queue_samples(buffer, second);
+        return get_frames_remaining() != 0;
+    };
+    while (play())
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // until it is lost, and there is no other
+    std::filesystem::create_directory("device");
+    const auto start = std::chrono::steady_clock::now();
+    while (!play()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_GT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1)) << "nobody asks all the time";
+    while (read_text_file("device/sound").find("\xE0\x2E\xE0\x2E") == std::string::npos)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
     SDL_Quit();
 }
