@@ -84,12 +84,11 @@ bool VulkanSwapChain::chooseFormats() {
     const auto modes = getList<VkPresentModeKHR>([&](uint32_t* count, VkPresentModeKHR* members) {
         vkGetPhysicalDeviceSurfacePresentModesKHR(device->physicalDevice, surface, count, members);
     });
-    immediateModeSupported = std::ranges::find(modes, VK_PRESENT_MODE_IMMEDIATE_KHR) != modes.end();
-    // Wayland doesn't say when a window is out of sight. Showing pictures in turn then waits until it is back, and so
-    // does everybody else who needs the queue. The newest picture never waits.
-    const char* const desktop = SDL_GetCurrentVideoDriver();
-    if (desktop && desktop == std::string_view("wayland") &&
-        std::ranges::find(modes, VK_PRESENT_MODE_MAILBOX_KHR) != modes.end())
+    const auto supports = [&](VkPresentModeKHR mode) { return std::ranges::find(modes, mode) != modes.end(); };
+    immediateModeSupported = supports(VK_PRESENT_MODE_IMMEDIATE_KHR);
+    // Wayland doesn't say when a window is out of sight. Showing each picture then waits until it is back, with the
+    // queue that all others need. Showing the newest one never waits, nor does it tear.
+    if (SDL_GetCurrentVideoDriver() == std::string_view("wayland") && supports(VK_PRESENT_MODE_MAILBOX_KHR))
         vsyncMode = wantedPresentMode = VK_PRESENT_MODE_MAILBOX_KHR;
 
     const auto formats = getList<VkSurfaceFormatKHR>([&](uint32_t* count, VkSurfaceFormatKHR* members) {

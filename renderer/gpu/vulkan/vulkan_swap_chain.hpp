@@ -27,7 +27,7 @@ public:
     bool resize() override;
     bool needsResize() const override;
     void setVsyncEnabled(bool vsyncEnabled) override;
-    bool isVsyncEnabled() const override { return presentMode == vsyncMode; }
+    bool isVsyncEnabled() const override { return presentMode != VK_PRESENT_MODE_IMMEDIATE_KHR; }
     uint32_t getWidth() const override { return extent.width; }
     uint32_t getHeight() const override { return extent.height; }
     RenderTexture* getTexture(uint32_t textureIndex) override;
