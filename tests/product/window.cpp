@@ -303,3 +303,32 @@ TEST_F(Window, FillsTheScreenWhenAskedTo) {
     EXPECT_EQ(wait_for_end(program), 0);
     EXPECT_EQ(read_text_file("errors"), "");
 }
+
+/// Wayland tells nobody that a window is out of sight, as all are while the desktop sleeps. It just takes no pictures.
+TEST_F(Window, GoesOnWhileWaylandSleeps) {
+    if (ask("command -v weston").empty()) GTEST_SKIP() << "needs weston, which ./test --long installs";
+    setenv("XDG_RUNTIME_DIR", std::filesystem::current_path().c_str(), 1);
+    setenv("WAYLAND_DISPLAY", "desktop", 1);
+    const pid_t desktop =
+        start("exec setpriv --pdeathsig TERM weston --no-config --backend=x11-backend.so --use-pixman "
+              "--socket=desktop --idle-time=5 >weston 2>&1");
+    ask_until(something, "ls desktop");
+    const pid_t program = start("SDL_VIDEODRIVER=wayland KESTRUN_DEBUG= exec program/kestrun >output 2>errors");
+    const auto is_drawn = [](const std::string& pictures) { return !pictures.empty() && pictures != "0"; };
+    constexpr const char* pictures = "sed -n 's/^.stats.* vi \\([0-9]*\\) .*/\\1/p' output | tail -n 1"; // a second
+    EXPECT_TRUE(is_drawn(ask_until(is_drawn, pictures)));
+
+    // Another window, which draws whenever it is asked to and tells so, hears nothing any more.
+    const pid_t other = start("WAYLAND_DEBUG=1 exec weston-simple-shm >other 2>&1");
+    EXPECT_NE(ask_until(something, "size=$(stat -c %s other); sleep 1; [ $size = $(stat -c %s other) ] && echo asleep"),
+              "");
+    std::this_thread::sleep_for(std::chrono::seconds(3));
+    EXPECT_TRUE(is_drawn(ask(pictures)));
+
+    kill(program, SIGTERM);
+    EXPECT_EQ(wait_for_end(program), 0);
+    for (const pid_t process : {other, desktop}) {
+        kill(process, SIGTERM);
+        waitpid(process, nullptr, 0);
+    }
+}
