@@ -164,6 +164,24 @@ TEST_F(Window, FollowsThePlayer) {
     EXPECT_EQ(read_text_file("errors"), "");
 }
 
+/// The title reaches into the border of the picture, which only the first frames of a stage clear.
+TEST_F(Window, MayBeOutOfSightWhileAStageBegins) {
+    const auto expect_edges = [](const std::string& wanted) { // of what isn't black
+        const auto is_wanted = [&](const std::string& edges) { return edges == wanted; };
+        EXPECT_EQ(ask_until(is_wanted, "import -silent -window $WINDOW -format %@ info:-"), wanted);
+    };
+    const pid_t program = start_program("KESTRUN_AUTOPRESS=start@3,start@7 KESTRUN_JUMP=2@14 "
+                                        "exec program/kestrun >output 2>errors");
+    expect_edges("1280x960+0+0");
+    ask("xdotool windowminimize $WINDOW");
+    ask_until(something, "grep 'starting stage 2' output");
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    ask("xdotool windowmap $WINDOW");
+    expect_edges("1168x864+56+56");
+    kill(program, SIGTERM);
+    EXPECT_EQ(wait_for_end(program), 0);
+}
+
 TEST_F(Window, FitsIntoASmallScreen) {
     screen.reset();
     screen.emplace("1366x768");
