@@ -61,6 +61,7 @@ protected:
     /// more.
     void wear_own_textures() {
         const fs::path folder = "textures", archive = "textures.zip";
+        fs::remove_all(folder); // what was painted over stays, and would grow with each test
         fs::create_directories(folder);
         const Picture plain = show();
         renderer.textureDumper().start(folder);
