@@ -34,8 +34,8 @@ void main() {
         p.xy = vec2(p.x / resolution.x * 2.0 - 1.0, 1.0 - p.y / resolution.y * 2.0);
         p.xyz *= p.w;
     }
-    // It gives the upper 15 of a depth's 18 bits, so that even the farthest is nearer than a cleared image.
-    if (primitiveDepth(rp)) p.z = params.primDepth.x * (262136.0 / 262143.0) * p.w;
+    // It counts in 32768ths, as vertices do: its largest, 32767 of them, is still nearer than a cleared image.
+    if (primitiveDepth(rp)) p.z = params.primDepth.x * (32767.0 / 32768.0) * p.w;
 
     // The console samples a pixel at its upper left corner, the GPU in its middle. Where it has several samples, all of
     // them are to be covered, so the pixel shader moves the texture instead.
