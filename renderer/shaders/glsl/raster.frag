@@ -65,7 +65,8 @@ void chooseTile(RenderParams rp, inout Sampled tile, uint place) {
 // Depth within reach of what is drawn there already, as decals need it.
 bool closeToBackground(RenderParams rp, RDPParams params, float slope) {
     float background = texelFetch(gBackgroundDepth, ivec2(gl_FragCoord.xy), 0).r;
-    float reach = primitiveDepth(rp) ? params.primDepth.y : slope * max(resolutionScale.x, resolutionScale.y);
+    // Its slope counts the same steps as its depth, but as a share of 65535.
+    float reach = primitiveDepth(rp) ? params.primDepth.y * 2.0 : slope * max(resolutionScale.x, resolutionScale.y);
     return abs(gl_FragCoord.z - background) <= max(reach, 4.0 / 32768.0);
 }
 

@@ -566,6 +566,14 @@ TEST_F(Raster, DrawsTrianglesByDepth) {
              return draws;
          },
          green},
+        {"decal as far off as its primitive slope allows",
+         [&](float x, float y) {
+             std::vector draws{draw(triangle(x, y, 6, 16384.0f / 32768), compare | update),
+                               draw(triangle(x, y, 6, 0, greenShade), compare | decal | primitiveDepth)};
+             draws[1].rdp.primDepth = {(16384.0f - 48) / 32767, 64.0f / 65535};
+             return draws;
+         },
+         green},
         {"front face", [&](float x, float y) { return std::vector{draw(triangle(x, y, 6, 0.5f), 0, culled)}; }, red},
         {"back face",
          [&](float x, float y) {
