@@ -60,10 +60,7 @@ RenderGraphicsPipelineDesc describeRasterPipeline(const RasterPipelineSetup& set
     desc.renderTargetFormat[0] = colorTargetFormat(setup.highPrecisionColor);
     RenderBlendDesc& blend = desc.renderTargetBlend[0];
     blend.blendEnabled = setup.alphaBlend || setup.addAlpha;
-    if (setup.alphaBlend) {
-        blend.srcBlend = RenderBlend::SRC1_ALPHA;
-        blend.dstBlend = RenderBlend::INV_SRC1_ALPHA;
-    }
+    if (setup.alphaBlend) blend.dstBlend = RenderBlend::INV_SRC1_ALPHA;
     if (setup.addAlpha) blend.dstBlendAlpha = RenderBlend::ONE;
     return desc;
 }

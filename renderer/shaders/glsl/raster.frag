@@ -27,7 +27,7 @@ layout(location = 1) in vec4 vertexSmoothColor;
 layout(location = 2) flat in vec4 vertexFlatColor;
 #endif
 
-// The GPU blends: color * alpha + memory * (1 - alpha), with the alpha of the second output.
+// The GPU blends: color + memory * (1 - alpha), with the alpha of the second output.
 layout(location = 0, index = 0) out vec4 pixelColor;
 layout(location = 0, index = 1) out vec4 pixelAlpha;
 
@@ -153,10 +153,9 @@ void main() {
 
         vec4 blended =
             blendCycles(rp, color.rgb, BlenderInputs(blendColor.rgb, fogColor.rgb, alpha, fogColor.a, shade.a));
-        // What is added to all of memory takes as much of it away as it is bright: the GPU's blender can't only add.
-        share = max(1.0 - clamp(blended.w, 0.0, 1.0), min(max(max(blended.r, blended.g), blended.b), 1.0));
+        share = 1.0 - blended.w;
         bool savesCoverage = (rp.omL >> 8 & 3u) == 3u; // what is there stays, as alpha is added
-        color = vec4(blended.rgb / max(share, 1.0 / 1024.0), savesCoverage ? 0.0 : coverage);
+        color = vec4(blended.rgb, savesCoverage ? 0.0 : coverage);
     }
 #ifdef UBER
     if ((flags & flagCulling) != 0u && gl_FrontFacing) keep = false; // else the pipeline does that
@@ -164,10 +163,11 @@ void main() {
     if (!keep) discard;
 
     vec4 highlight = unpackUnorm4x8(draw.indices.w).wzyx; // most have none
-    color.rgb = mix(color.rgb, highlight.rgb, highlight.a);
 #ifdef UBER
-    if (viewUbershaders != 0u) color.rgb = mix(color.rgb, vec3(1, 0, 1), 0.5);
+    if (viewUbershaders != 0u) highlight = vec4(1, 0, 1, 0.5);
 #endif
+    color.rgb = mix(color.rgb, highlight.rgb, highlight.a);
+    share = mix(share, 1.0, highlight.a);
     pixelColor = clamp(color, 0.0, 1.0);
     pixelAlpha = vec4(share);
 }

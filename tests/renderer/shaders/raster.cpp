@@ -189,21 +189,14 @@ TEST_F(Raster, BlendsWithEveryInput) {
     const float4 pixel{0.9f, 0.5f, 0.1f, 0.6f}, memory{0.2f, 0.4f, 0.8f, 1}, blendColor{0.1f, 0.9f, 0.3f, 0},
         fogColor{0.7f, 0.3f, 0.6f, 0.35f};
     const float shadeAlpha = 0.25f;
-    // A colour, and in w the share of memory to add to it.
+    // Its w is the share that memory has in it.
     const auto color = [&](uint32_t input, float4 current) {
-        return input == 0   ? current
-               : input == 1 ? float4{0, 0, 0, 1}
-                            : extend(xyz(input == 2 ? blendColor : fogColor), 0);
+        return input == 0 ? current : input == 1 ? memory : extend(xyz(input == 2 ? blendColor : fogColor), 0);
     };
     const auto blend = [&](BlenderInputs inputs, float4 current) {
         const float alphas[] = {pixel.w, fogColor.w, shadeAlpha, 0};
         const float a = alphas[inputs.a], b = inputs.b == 3 ? 0 : inputs.b == 2 ? 1 : 1 - a;
         return color(inputs.p, current) * a + color(inputs.m, current) * b;
-    };
-    const auto result = [&](float4 sum) { // memory makes room for what is added to all of it
-        const float kept = std::clamp(std::min(sum.w, 1 - std::max({sum.x, sum.y, sum.z})), 0.0f, 1.0f);
-        const auto channel = [&](float added, float there) { return std::min(added, 1.0f) + there * kept; };
-        return float4{channel(sum.x, memory.x), channel(sum.y, memory.y), channel(sum.z, memory.z), 1};
     };
 
     std::vector<Draw> draws;
@@ -222,7 +215,9 @@ TEST_F(Raster, BlendsWithEveryInput) {
 
         const BlenderInputs first = blenderInputs(omL, 0), last = twice ? blenderInputs(omL, 1) : first;
         const float4 start = extend(xyz(pixel), 0), current = twice ? blend(first, start) : start;
-        expected.push_back(packed(result(forced ? blend(last, current) : color(last.p, current))));
+        float4 sum = forced ? blend(last, current) : color(last.p, current);
+        if (sum.w > 1) sum = sum - memory * (sum.w - 1); // no GPU can add more than all of memory
+        expected.push_back(packed(extend(xyz(sum), 1)));
     }
     const std::vector<uint32_t> picture = draw(draws, With::Ubershader, packed(memory));
     for (size_t i = 0; i < draws.size(); i++)
