@@ -56,59 +56,56 @@ static std::optional<Point> find_obstacle(Ptr<ObjectSlot> slot) {
     return {};
 }
 
-/// The chase puts up with walls between, but the eye must not be inside of one: then it comes out on his side.
-static void keep_out_of_walls(Ptr<ObjectSlot> slot) {
-    constexpr s32 most_walls = 4; // one behind the other
+/// The chase puts up with walls between, but an eye that is inside of one comes out on his side.
+static void leave_wall(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     const Local<Vector> from, to, crossing;
     const Local<float> distance;
     const Local<s16> wall;
     *from = seen_from(camera);
     *to = {followed_by(slot)->position->x, from->y, followed_by(slot)->position->z};
-    for (s32 walls = 0; walls < most_walls; ++walls) {
-        if (!node_find_nearest(from, to, crossing, wall, distance, 0, Node::seen)) return;
-        const auto [start, end] = ends_of(*wall);
-        if (side_of_line(*from, start, end) <= 0) return; // it sees the wall's front
-        camera.position->x = from->x = crossing->x.value();
-        camera.position->z = from->z = crossing->z.value();
-    }
+    if (!node_find_nearest(from, to, crossing, wall, distance, 0, Node::seen)) return;
+    const auto [start, end] = ends_of(*wall);
+    if (side_of_line(*from, start, end) <= 0) return; // it sees the wall's front
+    camera.position->x = crossing->x.value();
+    camera.position->z = crossing->z.value();
 }
 
-/// An eye that is close before this side of something, or at most so far behind it, goes to the right distance from it.
-static void keep_off(const Camera& camera, const WallEnds& side, float behind, float distance) {
+/// Keeps the eye this far before a side of something. Behind one that he stands before it is inside, and comes out.
+static void keep_off(const Camera& camera, Point foot, const WallEnds& side, float distance) {
+    constexpr float thickness = 40; // most walls have more
     const float length = plan_distance(side.from, side.to);
     const float x = (side.to.x - side.from.x) / length, z = (side.to.z - side.from.z) / length;
     const Point eye = *camera.position;
     const float along = (eye.x - side.from.x) * x + (eye.z - side.from.z) * z;
     const float way = distance + float(side_of_line(eye, side.from, side.to)) / length;
-    if (!between(along, 0, length) || !between(way, -0.5f, distance + behind)) return;
+    const float depth = side_of_line(foot, side.from, side.to) < 0 ? thickness : 0;
+    if (!between(along, 0, length) || !between(way, -0.5f, distance + depth)) return;
     camera.position->x += z * way;
     camera.position->z -= x * way;
     if (camera.mode != Camera::chases) camera.flags |= Camera::moved_aside; // or it would go to and fro there
 }
 
 /// The picture begins a little before the eye, and would cut open what is nearer.
-static void keep_off_walls_and_things(Ptr<ObjectSlot> slot) {
+static void keep_off_things_and_walls(Ptr<ObjectSlot> slot) {
     constexpr float near_plane = 10, handle = 6; // doors reach out of their boxes
     const Camera& camera = camera_of(slot);
-    const Point eye = seen_from(camera), foot = *followed_by(slot)->position;
+    const float height = seen_from(camera).y;
+    const Point foot = *followed_by(slot)->position;
     for (Ptr<ObjectSlot> thing = tracked_head; thing; thing = thing->tracked->next) {
         const Body& body = *thing->record.as<Body>();
         const float bottom = body.position->y;
         if (thing->role != target_role || body.presence.has(Body::unhittable) ||
-            !between(eye.y, bottom, bottom + body.size->y))
+            !between(height, bottom, bottom + body.size->y))
             continue;
-        for (s32 i = 0; i < 4; ++i) {
-            const WallEnds side{body.corners[i], body.corners[(i + 1) % 4]};
-            const bool is_his = side_of_line(foot, side.from, side.to) < 0; // the eye comes out there
-            keep_off(camera, side, is_his ? near_plane : 0, near_plane + handle);
-        }
+        for (s32 i = 0; i < 4; ++i)
+            keep_off(camera, foot, {body.corners[i], body.corners[(i + 1) % 4]}, near_plane + handle);
     }
     for (s16 i = 0; i < node_count; ++i) {
         const Node& node = stage_nodes[u32(i)];
-        if (!node.flags.has(Node::seen)) continue;
         const float bottom = float(stage_zones[u32(node.outer_zone)].height);
-        if (between(eye.y, bottom, bottom + float(node.height))) keep_off(camera, ends_of(i), 0, near_plane);
+        if (node.flags.has(Node::seen) && between(height, bottom, bottom + float(node.height)))
+            keep_off(camera, foot, ends_of(i), near_plane);
     }
 }
 
@@ -151,8 +148,8 @@ void camera_stage_collision(Ptr<ObjectSlot> slot) {
     if (mode == Camera::swings_to_door || mode == Camera::glides || mode == Camera::fixed) return;
     if (followed_by(slot)->state == PlayerState::crawls_through) return; // he is in a wall himself
     heed_obstacles(slot);
-    keep_out_of_walls(slot);
-    keep_off_walls_and_things(slot);
+    leave_wall(slot);
+    keep_off_things_and_walls(slot);
     // Brought close to him, the eye has to be above his head in this very frame.
     camera_of(slot).distance = plan_distance(*followed_by(slot)->position, *camera_of(slot).position);
     camera_near_height(slot);
