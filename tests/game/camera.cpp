@@ -166,7 +166,7 @@ TEST(Cameras, StayInsideTheWallsAndOutsideOfWhomTheyFollow) {
                 };
 
                 const auto is_floor = [&](float x, float z) { return map.is_floor({eye.x + x, 0, eye.z + z}); };
-                ASSERT_TRUE(is_floor(1, 1) || is_floor(-1, 1) || is_floor(1, -1) || is_floor(-1, -1)) << where();
+                ASSERT_TRUE(is_floor(9, 0) && is_floor(-9, 0) && is_floor(0, 9) && is_floor(0, -9)) << where();
                 ASSERT_TRUE(distance > 25 || eye.y > foot.y + 178) << where();
                 // Only what comes between makes it leap, and then towards him.
                 if (plan_distance(old, eye) > 60) {
