@@ -156,8 +156,9 @@ struct WorkloadDrawData {
     /// What the frame's lists so far have left behind. The next list begins there.
     struct Completed {
         uint32_t pairs = 0, tiles = 0, loads = 0;
-        uint32_t drawnPairs = 0;                   // into console memory, if they are to be
         uint32_t faceIndices = 0, rawVertices = 0; // of draw calls that have their place
+        uint32_t uploadedPairs = 0;                // with all that their lists recorded
+        uint32_t drawnPairs = 0;                   // into console memory, or never to be
     } completed;
 
     std::vector<Warning> warnings;

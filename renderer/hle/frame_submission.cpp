@@ -50,8 +50,7 @@ void FrameSubmission::submitList() {
     if (state.ditherNoiseStrength != 1) data.ditherNoiseStrength = state.ditherNoiseStrength;
     if (core.workloadQueue) resolveTextures();
     data.markCompleted();
-    if (isDrawing) drawLists(); // its uploads are the ones of this list
-    state.resetDrawCall();      // its tiles and loads are complete
+    state.resetDrawCall(); // its tiles and loads are complete
     textureDumper.writeList();
     frameOpen = !data.framebufferPairs.empty();
     if (state.refreshRateOverride != State::NoRefreshRate) frameRefreshRate = state.refreshRateOverride;
@@ -162,20 +161,7 @@ void FrameSubmission::completeDrawCalls() {
     data.gpuTiles.resize(data.drawCallTiles.size());
 }
 
-/// Sends what lists have recorded since the last time to the GPU.
-void FrameSubmission::upload() {
-    WorkloadDrawData& data = state.drawData();
-    RenderWorker* const worker = core.framebufferGraphicsWorker;
-    data.snapshotCounts();
-    data.submitUploads(worker, *core.uploaders[0]);
-    data.ensureOutputBuffers(worker);
-    core.uploaders[1]->submit(worker, {data.viewProjTransforms.uploadJob(RenderBufferFlags::STORAGE),
-                                       data.worldTransforms.uploadJob(RenderBufferFlags::STORAGE)});
-    data.markUploaded();
-    core.rasterShaderCache->getUbershader()->waitForPipelineCreation();
-}
-
-/// Finds the list's textures. When one shows what the frame drew, that is drawn before.
+/// Finds the textures of the list that ends. Where one shows what the frame drew, that has to be drawn first.
 void FrameSubmission::resolveTextures() {
     WorkloadDrawData& data = state.drawData();
     const uint32_t pairCount = uint32_t(data.framebufferPairs.size());
@@ -183,7 +169,7 @@ void FrameSubmission::resolveTextures() {
                                                                                  : state.renderToRamOverride != 0;
     if (!toRam) {
         drawLists();
-        data.completed.drawnPairs = pairCount;
+        data.completed.drawnPairs = pairCount; // only the workload thread draws this list
     }
 
     const bool copiesOnGPU = core.emulatorConfig->copyWithGPU;
@@ -199,7 +185,21 @@ void FrameSubmission::resolveTextures() {
         if (load.readsDrawnImage || !copiesOnGPU) drawUpTo(pairCount, tileCursor);
         state.rdp.replayLoad(load);
     }
-    if (!toRam) uploadOnly();
+}
+
+/// Gives the GPU what lists have recorded since the last time, once the worker carries out the uploaders' commands.
+void FrameSubmission::upload() {
+    WorkloadDrawData& data = state.drawData();
+    RenderWorker* const worker = core.framebufferGraphicsWorker;
+    data.snapshotCounts();
+    data.submitUploads(worker, *core.uploaders[0]);
+    data.ensureOutputBuffers(worker);
+    core.uploaders[1]->submit(worker, {data.viewProjTransforms.uploadJob(RenderBufferFlags::STORAGE),
+                                       data.worldTransforms.uploadJob(RenderBufferFlags::STORAGE)});
+    data.markUploaded();
+    data.completed.uploadedPairs = uint32_t(data.framebufferPairs.size());
+    core.textureCache->waitForUploads();
+    core.rasterShaderCache->getUbershader()->waitForPipelineCreation();
 }
 
 /// For lists that only the workload thread draws.
@@ -215,45 +215,38 @@ void FrameSubmission::uploadOnly() {
     for (BufferUploader* uploader : uploaders) uploader->waitForIdle();
     worker->execute();
     worker->wait();
-    core.textureCache->waitForUploads();
-    noteWhatIsThere();
+    state.resourceMaps.storeMemoryHashes(state.rdram);
 }
 
-/// Draws the pairs before the given one, and the tiles before the other, into console memory.
+/// Draws into console memory what isn't there yet of the pairs before this one, whose texture tiles end there.
 void FrameSubmission::drawUpTo(uint32_t endPair, uint32_t endTile) {
     WorkloadDrawData& data = state.drawData();
     if (data.completed.drawnPairs >= endPair) return;
-    if (!std::exchange(isDrawing, true)) {
-        upload();
-        core.textureCache->incrementLock();
-        frameRenderer->beginFrame(data,
-                                  {.postBlendNoise = core.emulatorConfig->postBlendNoise,
-                                   .postBlendNoiseNegative = core.emulatorConfig->postBlendNoiseNegative,
-                                   .keepsImages = core.sharedResources && core.sharedResources->showsConsoleView},
-                                  std::span(core.uploaders).first(2));
-    }
-    core.textureCache->waitForUploads();
+    upload();
+    core.textureCache->incrementLock();
+    frameRenderer->beginFrame(data,
+                              {.postBlendNoise = core.emulatorConfig->postBlendNoise,
+                               .postBlendNoiseNegative = core.emulatorConfig->postBlendNoiseNegative,
+                               .keepsImages = core.sharedResources && core.sharedResources->showsConsoleView},
+                              std::span(core.uploaders).first(2));
     frameRenderer->drawPairs(std::exchange(data.completed.drawnPairs, endPair), endPair, endTile, state.rdram);
-}
-
-void FrameSubmission::drawLists() {
-    const WorkloadDrawData& data = state.drawData();
-    drawUpTo(data.completed.pairs, data.completed.tiles);
-    if (!std::exchange(isDrawing, false)) return;
     frameRenderer->endFrame();
     state.checkFramebuffersPending = true;
-    noteWhatIsThere();
+    state.resourceMaps.storeMemoryHashes(state.rdram); // what is there from now on is the processor's
     core.textureCache->decrementLock();
 }
 
-void FrameSubmission::noteWhatIsThere() {
-    state.resourceMaps.storeMemoryHashes(state.rdram); // what changes from now on, the processor does
-    if (core.textureCache->evictTextures(state.frameCounter, evictedTextureHashes))
-        textureNames.eraseHashes(evictedTextureHashes);
+void FrameSubmission::drawLists() {
+    const WorkloadDrawData::Completed& completed = state.drawData().completed;
+    drawUpTo(completed.pairs, completed.tiles);
 }
 
 void FrameSubmission::handOver(uint32_t gameRate, uint64_t presentId) {
     drawLists();
+    const WorkloadDrawData::Completed& completed = state.drawData().completed;
+    if (completed.uploadedPairs < completed.pairs) uploadOnly();
+    if (core.textureCache->evictTextures(state.frameCounter, evictedTextureHashes))
+        textureNames.eraseHashes(evictedTextureHashes);
     frameOpen = false;
     state.displayListTimer.pushHistory();
     state.displayListTimer.reset();

@@ -59,7 +59,6 @@ private:
     void upload();
     void uploadOnly();
     void drawUpTo(uint32_t endPair, uint32_t endTile);
-    void noteWhatIsThere();
     void findTexture(DrawCallTile& tile);
     uint64_t findPalette(const TileDescriptor& tile);
     void reinterpretCopy(FramebufferPair& pair, const DrawCall& drawCall, DrawCallTile& tile);
@@ -71,7 +70,6 @@ private:
     TextureNames textureNames;
     std::vector<uint64_t> evictedTextureHashes;
 
-    bool isDrawing = false;
     bool frameOpen = false;
     uint16_t frameRefreshRate = State::NoRefreshRate; // as one of the frame's lists asked for it
 };
