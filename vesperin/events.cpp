@@ -42,7 +42,7 @@ static ViRegisters shown_registers;
 static std::atomic<GraphicsApi> graphics_api = GraphicsApi::automatic;
 static std::atomic<u32> display_refresh_rate = 0;
 static std::atomic<float> resolution_scale = 1;
-static std::atomic<bool> renderer_is_up = false;
+static std::atomic<bool> renderer_is_up = false; // without one no frame would ever be drawn
 static std::atomic<u32> frames_to_draw = 0;
 
 ViRegisters& get_vi_regs() { return shown_registers; }
@@ -76,7 +76,7 @@ void set_graphics_config(const GraphicsConfig& config) {
     });
 }
 
-static void draw(Graphics& graphics, const OSTask& task) {
+static void read_list(Graphics& graphics, const OSTask& task) {
     graphics.renderer->send_display_list(task);
     post_dp_event(); // which the game waits for before it reuses the list
 }
@@ -131,7 +131,7 @@ void submit_rsp_task(Ptr<OSTask> task) {
     if (task->type != OSTask::graphics) return events.tasks.push(*task);
 
     if (quitting()) throw thread_terminated();
-    events.graphics_actions.push([task = *task](Graphics& graphics) { draw(graphics, task); });
+    events.graphics_actions.push([task = *task](Graphics& graphics) { read_list(graphics, task); });
     post_sp_event(); // the signal processor is free for sound, however long the renderer takes
 }
 

@@ -18,9 +18,9 @@ void join_event_threads();
 /// refers to, must stay as it is until the DP event tells that it was read.
 void submit_rsp_task(guest::Ptr<OSTask> task);
 
-/// Tells the renderer that the graphics tasks so far make up a frame. It draws them then.
+/// Tells the renderer that the graphics tasks so far make up a frame, which it draws now.
 void end_graphics_frame();
-/// Whether it is still at it. The next frame's lists would have to wait.
+/// Whether it is still at it: new tasks would have to wait for that.
 bool is_drawing_frame();
 
 /// A paused game hears of no retrace, and so stands still. The screen goes on being updated. Any host thread.

@@ -8,6 +8,7 @@
 #include "game/two_d/fade.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character.hpp"
+#include "vesperin/events.hpp"
 
 namespace game {
 namespace {
@@ -49,6 +50,7 @@ void render_frame_task() {
         return;
     }
     wait_for_graphics_tasks(); // lights and lines exist once, and the last frame's overlay may still be unread
+    if (vesperin::is_drawing_frame()) return; // a slow renderer shows fewer frames, and the game keeps its pace
     frame_parity ^= 1;
     const Ptr<ViewMatrices> matrices = view_matrices + s32(frame_parity);
     const Ptr<DisplayCommand> list = frame_lists[frame_parity].commands;

@@ -1,7 +1,5 @@
 #include "game/graphics/graphics_tasks.hpp"
 
-#include "vesperin/events.hpp"
-
 namespace game {
 namespace {
 
@@ -158,19 +156,13 @@ void swap_to_request_buffer(Ptr<TaskRequest> request) { osViSwapBuffer_trelix(re
 
 // --- frames ----------------------------------------------------------------------------------------------------------
 
-/// What is still to be drawn counts, too, though its lists have been read.
-static u32 tasks_to_be_drawn() {
-    constexpr u32 of_frame = 2;
-    return graphics_tasks_in_flight + (vesperin::is_drawing_frame() ? of_frame : 0);
-}
-
 void frame_thread(u32) {
     osCreateMesgQueue_trelix(notices, notice_messages, notice_messages.count);
     const Local<SchedulerClient> client;
     scheduler_add_client(client, notices, Notice::retrace | Notice::reset);
     for (;;) {
         const Ptr<Notice> notice(receive(notices));
-        if (notice->type == Notice::retrace && frame_routine) frame_routine(tasks_to_be_drawn());
+        if (notice->type == Notice::retrace && frame_routine) frame_routine(graphics_tasks_in_flight);
         if (notice->type == Notice::reset && frame_reset_routine) frame_reset_routine();
     }
 }

@@ -158,7 +158,7 @@ void stage_frame_step(u32 tasks_in_flight) {
     hooks.levels_on_mode_update(true);
     if (resets()) return;
 
-    typing_held = u8(graphics_tasks_in_flight);
+    typing_held = u8(tasks_in_flight);
     logic_phase ^= 1;
     if (logic_phase != 0 && !game_mode_bits.has(screen_is_updated)) return;
 

@@ -5,6 +5,7 @@
 #include "game/system/frame_scheduler.hpp"
 #include "tests/support/game_machine.hpp"
 #include "tests/support/guest_threads.hpp"
+#include "vesperin/events.hpp"
 
 class GameThreads : public ThreadedMachine<GameMachine> {
 public:
@@ -44,6 +45,13 @@ public:
         vesperin::post_sp_event();
         if (graphics) vesperin::post_dp_event();
         let_others_run();
+    }
+
+    /// For tests that have called init_events. The game can't go on after it.
+    void end_events() {
+        quit = true;
+        renderer_may_shut_down.signal();
+        vesperin::join_event_threads();
     }
 
     static inline std::vector<vesperin::OSTask> started;

@@ -3,9 +3,15 @@
 #include "game/graphics/frame.hpp"
 #include "game/objects/object_pool.hpp"
 #include "game/two_d/text.hpp"
+#include "platform/clock.hpp"
 #include "tests/game/game_threads.hpp"
+#include "vesperin/callbacks.hpp"
+#include "vesperin/events.hpp"
 
 #include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
 
 using namespace game;
 using vesperin::OSTask;
@@ -134,7 +140,7 @@ TEST_F(GraphicsTasks, RoutinesNeverShareAFrame) {
     });
 }
 
-TEST_F(GraphicsTasks, AFrameIsBuiltWhenTheLastOneIsDrawn) {
+TEST_F(GraphicsTasks, AFrameIsBuiltWhenTheLastOneIsRead) {
     play([] {
         object_pool_init();
         trelix::add_function_to_map(routine.address,
@@ -154,7 +160,7 @@ TEST_F(GraphicsTasks, AFrameIsBuiltWhenTheLastOneIsDrawn) {
     });
 }
 
-TEST_F(GraphicsTasks, TextsAreTypedWhenTheLastFrameIsDrawn) {
+TEST_F(GraphicsTasks, TextsAreTypedWhenTheLastFrameIsRead) {
     play([] {
         constexpr Ptr<TextRecord> record(0x80310000);
         const Ptr<char> text(0x80320000);
@@ -167,6 +173,64 @@ TEST_F(GraphicsTasks, TextsAreTypedWhenTheLastFrameIsDrawn) {
         EXPECT_TRUE(text_record_step(record));
         EXPECT_EQ(graphics_tasks_in_flight, 0u);
     });
+}
+
+/// Reads lists at once; frames are drawn when the test lets it.
+struct SlowRenderer : vesperin::renderer::RendererContext {
+    bool is_valid() override { return true; }
+    bool update_config(const vesperin::renderer::GraphicsConfig&, const vesperin::renderer::GraphicsConfig&) override {
+        return true;
+    }
+    void set_present_mode() override {}
+    void send_display_list(const OSTask&) override { ++lists; }
+    void end_frame() override {
+        for (int ms = 0; ms < 1000 && !may_draw; ++ms) platform::sleep_until(platform::nanoseconds() + 1'000'000);
+    }
+    void send_dummy_workload(u32) override {}
+    void update_screen() override {}
+    void shutdown() override {}
+    u32 get_display_refresh_rate() const override { return 60; }
+    float get_resolution_scale() const override { return 1; }
+
+    static inline std::atomic<u32> lists;
+    static inline std::atomic<bool> may_draw;
+};
+
+TEST_F(GraphicsTasks, StepsDoNotWaitForASlowRenderer) {
+    vesperin::Callbacks callbacks;
+    callbacks.renderer.create_render_context = [](vesperin::renderer::WindowHandle, bool) {
+        return std::unique_ptr<vesperin::renderer::RendererContext>(new SlowRenderer);
+    };
+    vesperin::set_callbacks(callbacks);
+    vesperin::set_game_paused(true); // the test has the retraces come
+    vesperin::init_events({});
+    trelix::add_function_to_map(routine.address, [](u8*, trelix_context*) {
+        render_frame_task();
+        wait_for_graphics_tasks(); // as steps do that change what was shown
+        frames.push_back(SlowRenderer::lists);
+    });
+    play([] {
+        restore_routine(routines<osSpTaskStartGo_trelix>[0]);
+        object_pool_init();
+        game_mode_bits = mode_title;
+        player_mode_bits = one_player;
+        const auto step = [](size_t count) {
+            for (count += frames.size(); frames.size() < count;) GameThreads::retrace();
+        };
+        SlowRenderer::lists = 0;
+        SlowRenderer::may_draw = false;
+        set_frame_routine(routine);
+        step(5);
+        EXPECT_EQ(frames, std::vector<u32>(5, 2)) << "a second frame's lists would have had to wait";
+        SlowRenderer::may_draw = true;
+        while (vesperin::is_drawing_frame()) std::this_thread::yield();
+        step(1);
+        EXPECT_EQ(frames.back(), 4u);
+        set_frame_routine(null);
+    });
+    threads.end_events();
+    vesperin::set_game_paused(false);
+    vesperin::set_callbacks({});
 }
 
 TEST_F(GraphicsTasks, DrawingStartsInABufferThatIsNotShown) {
