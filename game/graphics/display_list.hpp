@@ -53,11 +53,12 @@ inline constexpr GlobalArray<0x801F0000, FrameLists, 2> frame_lists;
 /// Where the next command of the frame goes.
 inline constexpr Global<0x801D2C80, Ptr<DisplayCommand>> main_gfx_pointer;
 
-/// Adds commands where the list ends. They stay together: when a frame's buffer has no room for all of them, neither
-/// they nor any later ones are drawn.
+/// Adds commands where the list ends. A frame's list goes on in the other frame's buffer when its own is full: that one
+/// has been read by then. Commands stay together: when there is no room for all of them, neither they nor any later
+/// ones are drawn.
 void append(Ptr<Ptr<DisplayCommand>> end, std::initializer_list<DisplayCommand> commands);
 
-/// For what closes a frame's lists: its buffer always has room for these five commands.
+/// For what closes a frame's lists: a buffer always has room for these five commands.
 inline constexpr u32 closing_commands = 5;
 void append_closing(Ptr<Ptr<DisplayCommand>> end, std::initializer_list<DisplayCommand> commands);
 
@@ -69,6 +70,7 @@ namespace gfx {
 
 constexpr DisplayCommand nothing() { return {0xE0000000, 0}; }
 constexpr DisplayCommand call(Ptr<DisplayCommand> list) { return {0xDE000000, list.address}; }
+constexpr DisplayCommand go_on(Ptr<DisplayCommand> list) { return {0xDE010000, list.address}; } // and don't come back
 constexpr DisplayCommand end() { return {0xDF000000, 0}; }
 constexpr DisplayCommand segment(u32 number, u32 physical_address) {
     return {0xDB060000 | number * 4, physical_address};

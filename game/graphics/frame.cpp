@@ -40,7 +40,11 @@ void render_views(Ptr<ViewMatrices> matrices, s16 layers) {
 }
 
 void close_list() { append_closing(main_gfx_pointer, {gfx::full_sync(), gfx::end()}); }
-u32 bytes_since(Ptr<DisplayCommand> start) { return u32(main_gfx_pointer - start) * sizeof(DisplayCommand); }
+/// What of a list lies in one piece. The rest of a long one is in the other frame's buffer.
+u32 bytes_since(Ptr<DisplayCommand> start) {
+    const u32 to_end_of_buffer = sizeof(FrameLists) - (start.address - frame_lists.address) % sizeof(FrameLists);
+    return std::min(main_gfx_pointer.value().address - start.address, to_end_of_buffer);
+}
 
 } // namespace
 

@@ -137,11 +137,9 @@ void hud_draw_target_table(s32 player, Ptr<TargetMarks> at, u8 red, u8 green, u8
     const s32 first = player * TargetMarks::places, newest = marks.newest[player],
               closing_in = marks.closing_in[player];
     const auto place_of = [&](s32 age) { return first + (newest - age + TargetMarks::places) % TargetMarks::places; };
-    // The frame's list has no room for the trails of four views.
-    const s32 shown = player_count > 2 ? std::min(marks.count[player].value(), 1) : marks.count[player].value();
     rect_set_color(red, green, blue, marks.alphas[place_of(0)]); // a batch is as translucent as its first colour
     rect_batch_begin(list);
-    for (s32 age = 0; age < shown; ++age) {
+    for (s32 age = 0; age < marks.count[player]; ++age) {
         const s32 place = place_of(age);
         float width = marks.width, height = marks.height;
         if (closing_in != 0 && age < closing_frames - closing_in) { // all about the target, each larger than the last

@@ -1,4 +1,6 @@
 #include "game/graphics/display_list.hpp"
+
+#include "game/graphics/frame.hpp"
 #include "tests/support/guest_machine.hpp"
 
 #include <gtest/gtest.h>
@@ -84,6 +86,7 @@ TEST(DisplayList, FullBuffersTakeNothingMore) {
     const DisplayCommand two[]{{1, 2}, {3, 4}};
 
     // There is room for one more, besides those that close the lists.
+    frame_parity = 1; // and the frame's own buffer is full already
     main_gfx_pointer = end - s32(closing_commands) - 1;
     append(main_gfx_pointer, {two[0], two[1]});
     append(main_gfx_pointer, {two[0]});

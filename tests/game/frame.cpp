@@ -380,24 +380,34 @@ TEST_F(Frames, LinesEndAtTheBarsOfScenes) {
     EXPECT_EQ(bottom_of(tasks.at(1)), 212u);
 }
 
-TEST_F(Frames, TooManyObjectsLeaveTheOtherFrameWhole) {
+TEST_F(Frames, HaveBothBuffersAndNothingMore) {
     game_mode_bits = mode_title;
     const auto sign = make(2, 2, callback<draw_too_much>)->record.as<EffectRecord>();
     sign->model = Ptr<DisplayCommand>(0x01000040);
     make(2, overlay_layer, callback<draw_sign>);
-    frame_parity = 1;
+    const Ptr<DisplayCommand> behind(frame_lists.address + sizeof(FrameLists) * frame_lists.count);
     const DisplayCommand mark{0xAAAAAAAA, 0xBBBBBBBB};
-    frame_lists[1].commands[0] = mark;
-    render_frame_task();
+    *behind = mark;
+    for (const u32 first : {1u, 0u}) {
+        SCOPED_TRACE(first);
+        tasks.clear();
+        render_frame_task();
+        ASSERT_EQ(tasks.size(), 2u);
+        EXPECT_TRUE(tasks[0].list == frame_lists[first].commands);
 
-    ASSERT_EQ(tasks.size(), 2u);
-    EXPECT_TRUE(frame_lists[1].commands[0].value() == mark);
-    EXPECT_EQ((tasks[0].bytes + tasks[1].bytes) / 8, frame_lists[0].commands.count);
-    constexpr u32 setup_lists = 7;
-    EXPECT_EQ(drawn(0xDE000000).size(), drawn(0xDA380003).size() + setup_lists) << "a model without its matrix";
-    for (const SubmittedTask& task : tasks) {
-        const s32 count = s32(task.bytes / 8);
-        EXPECT_TRUE(task.list[count - 2].value() == gfx::full_sync());
-        EXPECT_TRUE(task.list[count - 1].value() == gfx::end());
+        u32 count = 0, matrices = 0, models = 0;
+        for (const SubmittedTask& task : tasks) {
+            DisplayCommand before = gfx::nothing(), command = gfx::nothing();
+            for (Ptr<DisplayCommand> place = task.list; command != gfx::end(); ++count) {
+                before = std::exchange(command, *place++);
+                if (command.w0 == 0xDE010000) place = Ptr<DisplayCommand>(command.w1);
+                matrices += command.w0 == 0xDA380003;
+                models += command == gfx::call(sign->model);
+            }
+            EXPECT_EQ(before, gfx::full_sync());
+        }
+        EXPECT_GT(count, frame_lists.count * (frame_lists[0].commands.count - closing_commands));
+        EXPECT_EQ(models, matrices) << "a model without its matrix";
+        EXPECT_EQ(*behind, mark);
     }
 }

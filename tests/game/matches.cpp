@@ -514,7 +514,7 @@ TEST_F(Match, ManyAreFoughtToTheirEnds) {
     const int matches = std::getenv("KESTRUN_LONG_TESTS") ? 100 : 9;
     std::mt19937 dice(7);
     std::map<std::string, int> ends;
-    u32 longest_list = 0, full_lists = 0, lists = 0;
+    u32 longest_list = 0;
     for (int match = 0; match < matches; ++match) {
         const u32 players = match % 9 < 5 ? 2 : 3 + dice() % 2;
         const s32 rules = match % 9 < 5 ? match % 9 + 1 : match % 9 - 4;
@@ -534,11 +534,10 @@ TEST_F(Match, ManyAreFoughtToTheirEnds) {
             const bool was_decided = match_phase.has(bout_is_decided);
             play.step(1, StagePlay::pads[0]);
             if (match_phase.has(bout_is_decided) && !was_decided) ++ends[std::to_string(rules) + ' ' + results()];
-            u32 bytes = 0;
-            for (const vesperin::OSTask& list : StagePlay::frame) bytes += list.data_size;
-            longest_list = std::max(longest_list, bytes);
-            full_lists += bytes >= sizeof(FrameLists);
-            ++lists;
+            constexpr u32 both_buffers = 2 * sizeof(FrameLists); // one after the other, whichever is the first
+            const u32 start = frame_lists.address + frame_parity * sizeof(FrameLists);
+            longest_list =
+                std::max(longest_list, (main_gfx_pointer.value().address - start + both_buffers) % both_buffers);
             if (match_phase == bout_runs)
                 for (u32 player = 0; player < player_count; ++player) {
                     const Vector& at = *player_records[player]->position;
@@ -549,7 +548,7 @@ TEST_F(Match, ManyAreFoughtToTheirEnds) {
         }
         StagePlay::pads = {};
     }
-    EXPECT_LE(full_lists, lists / 1000) << "of " << lists << " frames; what doesn't fit isn't seen";
+    EXPECT_LE(longest_list, 2 * sizeof(FrameLists) * 9 / 10) << "what doesn't fit isn't seen";
     if (std::getenv("KESTRUN_LONG_TESTS")) {
         for (const auto& [end, count] : ends) std::printf("%4d  %s\n", count, end.c_str());
         std::printf("longest lists of a frame: %u bytes\n", longest_list);
