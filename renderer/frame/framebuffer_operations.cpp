@@ -79,13 +79,12 @@ void FramebufferOperations::prepareOperation(const TileCopyOperation& operation,
     const ScaledTargetSize size = computeScaledTargetSize(region.imageWidth, region.imageHeight, scale);
     const auto fitTarget = [&](ImageUsage usage) {
         RenderTarget* const target = targets->get(keyOf(region, usage));
-        if (!target->resize(worker, size.width, size.height)) return false;
+        if (!target->resize(worker, size.width, size.height)) return;
         target->resolutionScale = scale;
         resizedTargets.insert(target);
-        return true;
     };
-    copy.colorReloaded = fitTarget(ImageUsage::Color);
-    copy.depthReloaded = image->isDepth && fitTarget(ImageUsage::Depth);
+    fitTarget(ImageUsage::Color);
+    if (image->isDepth) fitTarget(ImageUsage::Depth);
 }
 
 void FramebufferOperations::prepareOperation(const ReinterpretOperation& operation, float2,
@@ -144,11 +143,11 @@ void FramebufferOperations::executeOperation(const TileCopyOperation& operation)
     if (!image) return;
     RenderTarget* const target = targets->get(keyOf(operation.region, ImageUsage::Color));
     if (target->isEmpty()) return;
-    if (copy.colorReloaded) fillFromRam(*image, *target, ImageUsage::Color);
+    if (target->isNew) fillFromRam(*image, *target, ImageUsage::Color);
     if (image->modifiedBy == ImageUsage::Depth) {
         RenderTarget* const depth = targets->get(keyOf(operation.region, ImageUsage::Depth));
         if (!depth->isEmpty()) {
-            if (copy.depthReloaded) fillFromRam(*image, *depth, ImageUsage::Depth);
+            if (depth->isNew) fillFromRam(*image, *depth, ImageUsage::Depth);
             const FixedRect& rect = image->modifiedRect;
             target->copyFromTarget(worker, *depth, rect.leftPixel(false), rect.topPixel(false), rect.width(false, true),
                                    rect.height(false, true), *shaders);

@@ -23,6 +23,7 @@ void RenderTarget::releaseResources() {
     downsampledTextureMultiplier = 0;
     static std::atomic<uint64_t> generations = 0;
     generation = ++generations;
+    isNew = true;
 }
 
 bool RenderTarget::resize(RenderWorker* worker, uint32_t newWidth, uint32_t newHeight) {

@@ -45,7 +45,10 @@ public:
     }
 
     /// To be called after every draw into the target.
-    void markForResolve() { needsResolve = true; }
+    void markForResolve() {
+        needsResolve = true;
+        isNew = false;
+    }
 
     void clearColor(RenderWorker* worker);
     void clearDepth(RenderWorker* worker);
@@ -94,6 +97,7 @@ public:
     int32_t misalignX = 0;    // see ScaledTargetSize
     int32_t invMisalignX = 0; // the same for the downsampling
     bool needsResolve = false;
+    bool isNew = true; // nothing was drawn since it got its textures: what it showed before is lost
     const bool usesHDR;
 
 private:

@@ -33,9 +33,6 @@ struct TileCopy {
 
     uint64_t lastUsedFrame = 0;
     TileCopySampling sampling;
-
-    // The image's targets were made anew, and have to be filled from console memory first.
-    bool colorReloaded = false, depthReloaded = false;
 };
 
 /// Words of TMEM that were loaded from an image.

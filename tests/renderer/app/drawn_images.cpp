@@ -362,11 +362,6 @@ TEST_F(EnlargedImages, NeedNotReachTheMemory) {
 
 /// Games go on to change what their lists showed as soon as those have been read.
 TEST_F(DrawnImages, AreDrawnByAllListsOfAFrameTogether) {
-    const auto read = [&](const Commands& commands) {
-        std::memcpy(memory + list, commands.data(), commands.size() * sizeof commands[0]);
-        screen.application.loadMicrocode(screen.program, screen.data);
-        screen.application.processDisplayLists(memory, list, 0, true);
-    };
     const auto paintTexture = [&](uint16_t color) {
         for (uint32_t i = 0; i < 4 * 4; ++i) memory.write16(texture + 2 * i, color);
     };
@@ -375,10 +370,10 @@ TEST_F(DrawnImages, AreDrawnByAllListsOfAFrameTogether) {
         screen.application.emulatorConfig.copyWithGPU = onGPU;
         const uint16_t color = onGPU ? green : blue, before = screen.pixel(source, 12, 12);
         paintTexture(color);
-        read(begin + drawInto({}) + smallTexture + Commands{{0xE4050050, 0x00028028}} + texelSteps + end);
+        drawLater(begin + drawInto({}) + smallTexture + Commands{{0xE4050050, 0x00028028}} + texelSteps + end);
         EXPECT_EQ(screen.pixel(source, 12, 12), before) << onGPU;
         paintTexture(red);
-        read(drawOnScreen + load({}, {10, 10, 16, 8}, 4) + drawTexels({}, 40, 20) + end);
+        drawLater(drawOnScreen + load({}, {10, 10, 16, 8}, 4) + drawTexels({}, 40, 20) + end);
         screen.update(image);
         EXPECT_EQ(screen.pixel(source, 12, 12), color) << onGPU;
         EXPECT_EQ(pixel(42, 22), color) << "the second list shows what the first one drew; " << onGPU;
@@ -521,6 +516,10 @@ TEST_F(EnlargedImages, AreWhatMemoryHolds) {
             const Image& from = images[below(3)];
             const Area area{below(20) * 4, below(30), 4u << below(4), 1 + below(24)};
             const uint32_t kind = below(8), line = area.width / 4, tmem = below(256 - line * area.height);
+            if (below(4) == 0) { // the frame has several lists
+                drawLater(list + end);
+                list = lists::head;
+            }
             if (kind == 0 && to.address != image) {
                 to = {to.address, below(2) ? Size16Bit : Size32Bit, below(2) ? 320u : 160};
                 list = list + fillImage(to);

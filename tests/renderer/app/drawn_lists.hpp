@@ -61,6 +61,12 @@ protected:
         std::memcpy(memory + address, commands.data(), commands.size() * sizeof commands[0]);
         screen.run(address);
     }
+    /// The list is only read; it is drawn when the frame ends, once the game has told of one that did.
+    void drawLater(const Commands& commands) {
+        std::memcpy(memory + list, commands.data(), commands.size() * sizeof commands[0]);
+        screen.application.loadMicrocode(screen.program, screen.data);
+        screen.application.processDisplayLists(memory, list, 0, true);
+    }
     uint16_t pixel(uint32_t x, uint32_t y) const { return screen.pixel(image, x, y); }
 
     FakeMemory memory;
