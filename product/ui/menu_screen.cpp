@@ -35,19 +35,15 @@ static void sweep(ImDrawList& canvas, ImVec2 from, ImVec2 to, ImU32 left, ImU32 
     canvas.AddRectFilledMultiColor(from, to, left, right, right, left);
 }
 
-#if IMGUI_VERSION_NUM < 19200
 static void use_freetype(ImFontAtlas& fonts) {
+#if IMGUI_VERSION_NUM < 19200
     fonts.FontBuilderIO = ImGuiFreeType::GetBuilderForFreeType();
     fonts.FontBuilderFlags = ImGuiFreeTypeBuilderFlags_LightHinting;
-}
-static float size_of(const ImFont* font) { return font->FontSize; }
 #else
-static void use_freetype(ImFontAtlas& fonts) {
     fonts.SetFontLoader(ImGuiFreeType::GetFontLoader());
     fonts.FontLoaderFlags = ImGuiFreeTypeLoaderFlags_LightHinting;
-}
-static float size_of(const ImFont* font) { return font->LegacySize; }
 #endif
+}
 
 MenuScreen::MenuScreen(ImVec2 size) : unit(std::min(size.y / 45, size.x / 50)) {
     ImFontAtlas& fonts = *ImGui::GetIO().Fonts;
@@ -58,29 +54,30 @@ MenuScreen::MenuScreen(ImVec2 size) : unit(std::min(size.y / 45, size.x / 50)) {
         config.FontDataOwnedByAtlas = false;
         const std::span<const u8> font = menu_font();
         const float pixels = std::floor(size * unit); // as FreeType and newer ImGuis have it
-        return fonts.AddFontFromMemoryTTF(const_cast<u8*>(font.data()), int(font.size()), pixels, &config, range);
+        u8* const file = const_cast<u8*>(font.data());
+        return Font{fonts.AddFontFromMemoryTTF(file, int(font.size()), pixels, &config, range), pixels};
     };
     small = add(1.1f), letters = add(1.5f), heading = add(2.6f);
 }
 
 /// Returns where the text ends.
-float MenuScreen::text(ImFont* font, float x, float y, ImU32 colour, const char* text, float spacing) {
+float MenuScreen::text(const Font& font, float x, float y, ImU32 colour, const char* text, float spacing) {
     if (spacing == 0) {
-        canvas->AddText(font, size_of(font), {x, y}, colour, text);
-        return x + font->CalcTextSizeA(size_of(font), FLT_MAX, 0, text).x;
+        canvas->AddText(font.face, font.size, {x, y}, colour, text);
+        return x + font.face->CalcTextSizeA(font.size, FLT_MAX, 0, text).x;
     }
     while (*text) {
         const char* end = text + 1;
         while ((*end & 0xC0) == 0x80) ++end; // a character of several bytes
-        canvas->AddText(font, size_of(font), {x, y}, colour, text, end);
-        x += font->CalcTextSizeA(size_of(font), FLT_MAX, 0, text, end).x + spacing;
+        canvas->AddText(font.face, font.size, {x, y}, colour, text, end);
+        x += font.face->CalcTextSizeA(font.size, FLT_MAX, 0, text, end).x + spacing;
         text = end;
     }
     return x;
 }
 
 float MenuScreen::width_of(const std::string& text) const {
-    return letters->CalcTextSizeA(size_of(letters), FLT_MAX, 0, text.c_str()).x;
+    return letters.face->CalcTextSizeA(letters.size, FLT_MAX, 0, text.c_str()).x;
 }
 
 /// Leaves out characters until the text fits.
@@ -163,7 +160,7 @@ bool MenuScreen::next_row(const char* label, const char* value, const char* row_
     const float top = (first_row + (float(rows) - place->scroll) * row_pitch) * unit,
                 middle = top + row_height * unit / 2;
     const bool focused = rows++ == place->focus;
-    const float y = middle - size_of(letters) / 2;
+    const float y = middle - letters.size / 2;
     const std::string shown = cut(value, (values_right - values_left - 1.5f) * unit);
     const float value_x = ((values_left + values_right) * unit - width_of(shown)) / 2;
     const float label_end = *value ? value_x - unit : light_end * unit;
@@ -255,7 +252,7 @@ void MenuScreen::image(float width_to_height) {
 }
 
 void MenuScreen::draw_hint(float& x, const char* button, const char* meaning) {
-    const float middle = 40 * unit, y = middle - size_of(small) / 2;
+    const float middle = 40 * unit, y = middle - small.size / 2;
     const float end = text(small, x + 0.5f * unit, y, moon, button) + 0.5f * unit;
     canvas->AddRect({x, middle - 0.85f * unit}, {end, middle + 0.85f * unit}, moon, 0.85f * unit, 0, 0.1f * unit);
     x = text(small, end + 0.6f * unit, y, haze, meaning) + 2 * unit;
@@ -275,7 +272,7 @@ void MenuScreen::end() {
     if (rows) place->focus = ((place->focus + press.down) % rows + rows) % rows;
     constexpr float help_top = 35.8f, hints_top = 38.8f;
     canvas->PushClipRect({0, help_top * unit}, {72 * unit, hints_top * unit});
-    canvas->AddText(small, size_of(small), {margin * unit, (help_top + 0.4f) * unit}, haze, help.c_str(), nullptr,
+    canvas->AddText(small.face, small.size, {margin * unit, (help_top + 0.4f) * unit}, haze, help.c_str(), nullptr,
                     (light_end - margin) * unit);
     canvas->PopClipRect();
 

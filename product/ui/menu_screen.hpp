@@ -47,6 +47,11 @@ public:
     void end(); // the help of the row in focus, and what the buttons do
 
 private:
+    struct Font {
+        ImFont* face;
+        float size;
+    };
+
     /// True for the row in focus.
     bool next_row(const char* label, const char* value, const char* help, bool more_left, bool more_right,
                   bool bright = true);
@@ -56,12 +61,12 @@ private:
     void draw_light();
     void draw_more(float edge, float tip); // there are rows beyond this edge
     void draw_hint(float& x, const char* button, const char* meaning);
-    float text(ImFont* font, float x, float y, ImU32 colour, const char* text, float spacing = 0);
+    float text(const Font& font, float x, float y, ImU32 colour, const char* text, float spacing = 0);
     float width_of(const std::string& text) const;
     std::string cut(std::string text, float width, bool from_its_start = false) const;
 
     const float unit; // a 45th of the height, or less in a narrow window
-    ImFont *letters, *heading, *small;
+    Font letters, heading, small;
     ImDrawList* canvas = nullptr;
     MenuPress press;
     Place* place = nullptr;

@@ -97,24 +97,24 @@ TEST_F(DrawnWidgets, ShapesInTheirClippingRectangles) {
 }
 
 TEST_F(DrawnWidgets, LettersOfTheFont) {
-    draw([](ImDrawList& list) { list.AddText({50, 40}, IM_COL32_WHITE, "g"); });
-#if IMGUI_VERSION_NUM < 19200
-    const ImFontGlyph& glyph = *io().Fonts->Fonts[0]->FindGlyph('g');
-#else
-    const ImFontGlyph& glyph = *io().Fonts->Fonts[0]->GetFontBaked(io().Fonts->Fonts[0]->LegacySize)->FindGlyph('g');
-#endif
+    ImDrawVert first{}, last{}; // its corners, on the screen and in the font's texture
+    draw([&](ImDrawList& list) {
+        list.AddText({50, 40}, IM_COL32_WHITE, "g");
+        first = list.VtxBuffer.end()[-4], last = list.VtxBuffer.end()[-2];
+    });
     uint8_t* texels;
     int atlasWidth, atlasHeight;
-    io().Fonts->GetTexDataAsAlpha8(&texels, &atlasWidth, &atlasHeight);
-    const uint32_t left = 50 + uint32_t(glyph.X0), top = 40 + uint32_t(glyph.Y0);
-    const uint32_t u = uint32_t(std::lround(glyph.U0 * float(atlasWidth)));
-    const uint32_t v = uint32_t(std::lround(glyph.V0 * float(atlasHeight)));
+    io().Fonts->GetTexDataAsRGBA32(&texels, &atlasWidth, &atlasHeight);
+    const uint32_t left = uint32_t(first.pos.x), top = uint32_t(first.pos.y);
+    const uint32_t right = uint32_t(last.pos.x), bottom = uint32_t(last.pos.y);
+    const uint32_t u = uint32_t(std::lround(first.uv.x * float(atlasWidth)));
+    const uint32_t v = uint32_t(std::lround(first.uv.y * float(atlasHeight)));
     uint32_t inked = 0;
     for (uint32_t y = 0; y < height; ++y)
         for (uint32_t x = 0; x < width; ++x) {
-            const bool inside = x >= left && x < left + uint32_t(glyph.X1 - glyph.X0) && y >= top &&
-                                y < top + uint32_t(glyph.Y1 - glyph.Y0);
-            const uint32_t alpha = inside ? texels[(v + y - top) * uint32_t(atlasWidth) + u + x - left] : 0;
+            const bool inside = x >= left && x < right && y >= top && y < bottom;
+            const uint32_t texel = (v + y - top) * uint32_t(atlasWidth) + u + x - left;
+            const uint32_t alpha = inside ? texels[texel * 4 + 3] : 0;
             ASSERT_NEAR(pixel(x, y) & 0xFF, 128 + 127 * alpha / 255, 1) << x << ", " << y;
             inked += alpha == 255;
         }
