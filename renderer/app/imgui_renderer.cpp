@@ -67,6 +67,7 @@ void ImguiRenderer::uploadFonts(ImFontAtlas& fonts) {
         commands.barriers(RenderBarrierStages::GRAPHICS, {fontTexture.get(), RenderTextureLayout::SHADER_READ});
     }
     fontSet.descriptorSet->setTexture(fontSet.gFont, fontTexture.get(), RenderTextureLayout::SHADER_READ);
+    fonts.SetTexID(ImTextureID(this)); // any but the image's: newer versions insist on one
 }
 
 void ImguiRenderer::setImage(std::span<const uint8_t> file) {
