@@ -101,9 +101,7 @@ static void play_scripted_presses() {
     const double seconds = double(platform::nanoseconds() - start) / 1e9;
     if (presses.front().time > seconds) return;
     for (const Uint32 type : {SDL_CONTROLLERBUTTONDOWN, SDL_CONTROLLERBUTTONUP}) {
-        SDL_Event event{.type = type};
-        event.cbutton.button = presses.front().button;
-        handle_event(event);
+        handle_event({.cbutton = {.type = type, .button = u8(presses.front().button)}});
     }
     presses.erase(presses.begin()); // the next one comes with the next picture at the earliest
 }

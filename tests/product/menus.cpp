@@ -24,20 +24,13 @@ using namespace kestrun;
 static constexpr u64 ms = 1'000'000;
 
 static SDL_Event key(SDL_Scancode scancode, Uint32 type = SDL_KEYDOWN) {
-    SDL_Event event{.type = type};
-    event.key.keysym.scancode = scancode;
-    return event;
+    return {.key = {.type = type, .keysym = {.scancode = scancode}}};
 }
 static SDL_Event button(SDL_GameControllerButton which) {
-    SDL_Event event{.type = SDL_CONTROLLERBUTTONDOWN};
-    event.cbutton.button = which;
-    return event;
+    return {.cbutton = {.type = SDL_CONTROLLERBUTTONDOWN, .button = u8(which)}};
 }
 static SDL_Event stick(SDL_GameControllerAxis axis, s16 value) {
-    SDL_Event event{.type = SDL_CONTROLLERAXISMOTION};
-    event.caxis.axis = axis;
-    event.caxis.value = value;
-    return event;
+    return {.caxis = {.type = SDL_CONTROLLERAXISMOTION, .axis = u8(axis), .value = value}};
 }
 
 TEST(MenuInput, HeldDirectionsComeAgain) {
@@ -71,8 +64,7 @@ TEST(MenuInput, HeldDirectionsComeAgain) {
 /// A window that grows comes to the mouse, and the system tells of a motion.
 TEST(MenuInput, TheMouseCountsOnceItMoves) {
     MenuInput input(MenuDevice::keyboard);
-    SDL_Event motion{.type = SDL_MOUSEMOTION};
-    motion.motion.x = 700;
+    SDL_Event motion{.motion = {.type = SDL_MOUSEMOTION, .x = 700}};
     EXPECT_TRUE(input.handle(motion, 0));
     EXPECT_EQ(input.take(0), MenuPress{.device = MenuDevice::keyboard});
     motion.motion.xrel = 1;
@@ -211,7 +203,7 @@ TEST_F(MenuPages, ModsAreTurnedOnAndMovedAndSet) {
 
     place.focus = 5;
     turn(steps, {.choose = true});
-    SDL_Event letters{.type = SDL_TEXTINPUT};
+    SDL_Event letters{.text = {.type = SDL_TEXTINPUT}};
     std::strcpy(letters.text.text, "\u00E9");
     for (const SDL_Event& event : {key(SDL_SCANCODE_BACKSPACE), letters, letters, key(SDL_SCANCODE_BACKSPACE)})
         EXPECT_TRUE(handle_typing(event));
@@ -357,10 +349,10 @@ protected:
     }
     static void click(s32 row, u8 with = SDL_BUTTON_LEFT) {
         constexpr float unit = 960 / 45.0f;
-        SDL_Event event{.type = SDL_MOUSEBUTTONDOWN};
-        event.button.button = with;
-        event.button.x = s32(10 * unit);
-        event.button.y = s32((10.3f + 2.9f * float(row)) * unit);
+        SDL_Event event{.button = {.type = SDL_MOUSEBUTTONDOWN,
+                                   .button = with,
+                                   .x = s32(10 * unit),
+                                   .y = s32((10.3f + 2.9f * float(row)) * unit)}};
         SDL_PushEvent(&event);
         pass();
         pass(); // shows the page behind the row

@@ -14,9 +14,7 @@ void paint(FakeMemory& memory, uint16_t left, uint16_t right) {
 }
 
 SDL_Event key(SDL_Scancode scancode, uint32_t type = SDL_KEYDOWN) {
-    SDL_Event event{.type = type};
-    event.key.keysym.scancode = scancode;
-    return event;
+    return {.key = {.type = type, .keysym = {.scancode = scancode}}};
 }
 
 } // namespace

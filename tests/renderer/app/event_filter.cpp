@@ -40,7 +40,8 @@ protected:
     void TearDown() override { SDL_Quit(); }
 
     static void push(uint32_t type) {
-        SDL_Event event{.type = type};
+        SDL_Event event{};
+        event.type = type;
         SDL_PushEvent(&event);
     }
     /// The types of those that wait for the window's owner.

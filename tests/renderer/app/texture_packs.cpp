@@ -97,8 +97,7 @@ TEST_F(TexturePack, IsWornByTheGame) {
         EXPECT_EQ(picture.at(40, 60), pureGreen) << isArchive;
         EXPECT_EQ(picture.at(88, 60), yellow) << isArchive;
     }
-    SDL_Event compare{.type = SDL_KEYDOWN};
-    compare.key.keysym.scancode = SDL_SCANCODE_F2;
+    const SDL_Event compare{.key = {.type = SDL_KEYDOWN, .keysym = {.scancode = SDL_SCANCODE_F2}}};
     for (const Color color : {pureRed, pureGreen}) {
         screen->application.sdlEventFilter(compare);
         EXPECT_EQ(show(large).at(40, 60), color) << "hidden, and back again";
