@@ -46,7 +46,6 @@ struct SwapChain final : Counted<RefusingDXGISwapChain3> {
           queue(gpu.createCommandQueue(RenderCommandListType::DIRECT)),
           commands(this->queue->createCommandList(RenderCommandListType::DIRECT)),
           acquired(gpu.createCommandSemaphore()),
-          drawn(gpu.createCommandSemaphore()),
           fence(gpu.createCommandFence()),
           screen(this->queue->createSwapChain(window, desc.BufferCount, formatOf(desc.Format))),
           desc(desc) {
@@ -105,8 +104,9 @@ struct SwapChain final : Counted<RefusingDXGISwapChain3> {
         commands->copyTexture(target, shown.texture.get());
         commands->barriers(RenderBarrierStages::COPY, nullptr, 0, after, 2);
         commands->end();
+        while (drawn.size() <= index) drawn.push_back(gpu.createCommandSemaphore());
         const RenderCommandList* list = commands.get();
-        RenderCommandSemaphore *wait = acquired.get(), *signal = drawn.get();
+        RenderCommandSemaphore *wait = acquired.get(), *signal = drawn[index].get();
         queue->executeCommandLists(&list, 1, &wait, 1, &signal, 1, fence.get());
         queue->waitForCommandFence(fence.get());
         screen->present(index, &signal, 1);
@@ -116,7 +116,8 @@ struct SwapChain final : Counted<RefusingDXGISwapChain3> {
     RenderDevice& gpu;
     const std::unique_ptr<RenderCommandQueue> queue;
     const std::unique_ptr<RenderCommandList> commands;
-    const std::unique_ptr<RenderCommandSemaphore> acquired, drawn;
+    const std::unique_ptr<RenderCommandSemaphore> acquired;
+    std::vector<std::unique_ptr<RenderCommandSemaphore>> drawn; // one for each texture of the window
     const std::unique_ptr<RenderCommandFence> fence;
     const std::unique_ptr<RenderSwapChain> screen;
     DXGI_SWAP_CHAIN_DESC1 desc;
