@@ -39,7 +39,7 @@ build() {
     grep -m 1 -A 60 -E '^(FAILED|CMake Error)' "$log" >&2 || tail "$log" >&2
     echo "The build failed; all it said is in $log" >&2
     command -v apt-get >/dev/null || {
-        echo "This system has no apt-get. Please install these yourself; it may have other names for them:" >&2
+        echo "If something is missing, it is one of these; this system may have other names for them:" >&2
         grep '^[a-z]' packages.txt | paste -sd ' ' | fold -s >&2
     }
     return 1
