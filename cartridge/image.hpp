@@ -66,7 +66,7 @@ guest::Ptr<char> place_text(std::string_view text);
 
 /// Writes a text of the game's data; throws when it doesn't fit its room.
 template <u32 Address, u32 Room> void put(const guest::GlobalText<Address, Room>& place, std::string_view text) {
-    if (text.size() >= Room) throw std::length_error("no room for the text \"" + std::string(text) + '"');
+    if (text.size() >= Room) throw std::length_error(std::string("no room for the text \"").append(text) + '"');
     guest::write_text(place, text, Room);
 }
 

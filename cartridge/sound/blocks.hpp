@@ -3,6 +3,8 @@
 
 #include "cartridge/image.hpp"
 
+#include <algorithm>
+
 namespace cartridge {
 
 class Block {
@@ -19,7 +21,8 @@ public:
     }
     u32 put(const Bytes& more) {
         const u32 at = size();
-        bytes.insert(bytes.end(), more.begin(), more.end());
+        bytes.resize(at + more.size());
+        std::ranges::copy(more, bytes.begin() + at);
         return at;
     }
     template <class T> void set(u32 at, T value) {

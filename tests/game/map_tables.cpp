@@ -192,10 +192,9 @@ TEST(MapTables, AMapThatCantBeLoadedEndsTheStage) {
     messages.clear();
     const cartridge::Bytes yard = cartridge::yard(true).block();
     const cartridge::Bytes half(yard.begin(), yard.begin() + 2000);
-    const cartridge::Bytes archive =
+    cartridge::Bytes image =
         cartridge::pack_archive(std::vector{cartridge::compress(yard), {}, cartridge::compress(half)});
-    cartridge::Bytes image(maps_archive.value);
-    image.insert(image.end(), archive.begin(), archive.end());
+    image.insert(image.begin(), maps_archive.value, 0);
     image.resize(image.size() + 0x2000);
     trelix::release_rom_image(image);
     vesperin::set_message_box([](const char* text) { messages.push_back(text); });

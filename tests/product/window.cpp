@@ -183,7 +183,6 @@ TEST_F(Window, MayBeOutOfSightWhileAStageBegins) {
 }
 
 TEST_F(Window, FitsIntoASmallScreen) {
-    screen.reset();
     screen.emplace("1366x768");
     const pid_t program = start_program("exec program/kestrun >output 2>errors");
     const auto fits = [](const std::string& edges) { // of the whole window, with its frame
