@@ -6,6 +6,7 @@
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/graphics/graphics_tasks.hpp"
+#include "game/sound/music_tracks.hpp"
 #include "game/stage/options.hpp"
 #include "game/stage/pad_reading.hpp"
 #include "game/stage/progress.hpp"
@@ -130,6 +131,7 @@ static void enter_map(bool gameplay) {
     front_end->state = FrontEndState::title_begins;
     stage_run_flags = u16(stage_runs);
     if (gameplay) {
+        music_fade_out(); // stages that begin with a scene choose none
         if (game_mode_bits.has(mode_screen)) { // its models lie over those that all stages need
             wait_for_graphics_tasks();
             load_stage_common_data();

@@ -5,6 +5,7 @@
 #include "game/menus/menu_screens.hpp"
 #include "game/menus/menus.hpp"
 #include "game/objects/object_pool.hpp"
+#include "game/sound/music_tracks.hpp"
 #include "game/stage/options.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
@@ -75,7 +76,8 @@ protected:
         std::ostringstream text;
         text << "map " << current_map << " mode " << game_mode_bits << " players " << int(player_count) << " of mode "
              << int(player_mode_bits) << " match " << int(match_phase) << " front end " << int(front_end->state.value())
-             << " menus " << menu_depth << ' ' << screen_depth << " drawing " << int(drawing_enabled.value()) << '\n';
+             << " menus " << menu_depth << ' ' << screen_depth << " drawing " << int(drawing_enabled.value())
+             << " track " << int(pending_track.value()) << '\n';
         for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next) {
             text << "object " << int(slot->kind) << " of role " << int(slot->role);
             if (slot->role & (player_role | enemy_role | target_role)) {
