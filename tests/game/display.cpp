@@ -143,7 +143,9 @@ TEST_F(Display, PointersLeaveTheLinesOfMarksAsTheyAre) {
         if (command.w0 >> 24 != 0xE4) continue;
         const bool is_line = image == rect_sprite->texels.value().address;
         ++(is_line ? lines : pointers);
-        if (is_line) EXPECT_EQ(lookup, 0u) << lines;
+        if (is_line) {
+            EXPECT_EQ(lookup, 0u) << lines;
+        }
     }
     EXPECT_EQ(lines, 3 * 8u);
     EXPECT_EQ(pointers, 3u);
