@@ -81,9 +81,9 @@ static void put_following() {
 }
 
 static void put_heights() {
-    near_height->reach = 150;
-    near_height->share = 0.5;
-    near_height->highest = 75;
+    near_height->reach = 200;
+    near_height->share = 0.6;
+    near_height->highest = 120;
 
     platform_height->least = 40;
     platform_height->step = 2;

@@ -9,27 +9,26 @@
 
 namespace game {
 
-static float own_height(const Camera& camera) {
-    return camera.position->y + camera.height_offset + camera.platform_height + camera.height_to_lose;
-}
-
 void camera_near_height(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     if (camera.mode == Camera::glides) return;
     const NearHeight& constants = *near_height;
     const float distance = camera.distance;
     camera.near_height = distance <= constants.reach ? float(constants.highest - distance * constants.share) : 0.0f;
+    if (camera.mode > Camera::glides) return; // its place is given
 
-    // It may still duck while he stands up, but never into his hair.
-    constexpr float hair = 30, width = 25, slope = 2;
-    const float least = followed_by(slot)->joints[Bone::head].y + hair - slope * std::max(distance - width, 0.0f);
-    if (distance <= constants.reach)
-        camera.near_height = std::max(camera.near_height.value(), least - own_height(camera));
+    // Over his hair, but the top of it stays in the picture.
+    constexpr float hair = 28, slope = 0.33f;
+    const float over_hair = followed_by(slot)->joints[Bone::head].y + hair + slope * distance;
+    const float room = over_hair - camera.target->y - camera.height_offset;
+    camera.near_height = std::min(camera.near_height.value(), std::max(room, 0.0f));
 }
 
 float height_of_eye(const Camera& camera, const Character& him) {
     constexpr float storey = 180, room = 20; // nobody stands below a lower one
-    const float height = own_height(camera) + camera.near_height;
+    // Either lifts it over him. Both would have it look down on him from nearby.
+    const float raised = std::max(camera.platform_height.value(), camera.near_height.value());
+    const float height = camera.position->y + camera.height_offset + raised + camera.height_to_lose;
     const Local<Vector> eye;
     *eye = {camera.position->x, height, camera.position->z};
     const Local<s16> zone;

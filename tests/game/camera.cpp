@@ -213,6 +213,42 @@ TEST(Cameras, SeeHerOnStairsAndBelowLedges) {
     EXPECT_GT(plan_distance(player_eye[0], *play.player().position), 150);
 }
 
+/// With a wall at her back, the eye has no room but above her.
+TEST(Cameras, LookOverHerHairFromAWall) {
+    constexpr u8 outdoors = 0, training = 81;
+    constexpr float half_view = 25 * pi / 180, crown = 25; // above the head's joint
+    const struct {
+        const char* name;
+        u8 map;
+        Point place;
+        float heading;
+        u16 held;
+    } cases[]{{"standing", outdoors, {3445, 0, 4500}, pi / 2, 0},
+              {"aslant", outdoors, {3460, 0, 4500}, 1, 0},
+              {"crouched", outdoors, {3445, 0, 4500}, pi / 2, pad_z},
+              {"on a platform", training, {5755, 160, 4950}, -pi / 2, 0}};
+    StagePlay play;
+    play.leave_out_stories();
+    for (const auto& c : cases) {
+        play.start(c.map);
+        *play.player().position = c.place;
+        play.step(20);
+        play.player().heading = c.heading;
+        cameras[0]->position->x = c.place.x - 30 * std::sin(c.heading);
+        cameras[0]->position->z = c.place.z - 30 * std::cos(c.heading);
+        for (const u16 aims : {pad_r, PadButton{}}) {
+            SCOPED_TRACE(testing::Message() << c.name << (aims ? ", aiming" : ", afterwards"));
+            play.step(60, {.held = u16(c.held | aims)});
+            const Point eye = player_eye[0], target = player_target[0], head = play.player().joints[Bone::head];
+            const float view = std::atan2(target.y - eye.y, plan_distance(eye, target));
+            const float hair = std::atan2(head.y + crown - eye.y, plan_distance(eye, head));
+            ASSERT_LT(plan_distance(eye, *play.player().position), 80);
+            EXPECT_GT(view - hair, half_view / 2) << "it doesn't fill the picture";
+            EXPECT_LT(view - hair, half_view) << "its top is seen";
+        }
+    }
+}
+
 /// She runs along a wall with doors, and the eye beside it.
 TEST(Cameras, StayOutOfDoors) {
     constexpr u8 hall = 16;
