@@ -1,5 +1,6 @@
 /// Enemies, played on the sample's maps without drawing: each thing that they do is reached by what the player does or
 /// a script orders, and simulated fights tell how fair and how lively they are.
+#include "game/camera/camera.hpp"
 #include "game/characters/stances.hpp"
 #include "game/enemies/character_orders.hpp"
 #include "game/enemies/enemy_animations.hpp"
@@ -411,6 +412,27 @@ TEST_F(Enemies, LetTheCarefulPassAndKillTheCareless) {
     while (player().health > 0 && frame < 1800) play.step(1), ++frame;
     EXPECT_LE(player().health, 0) << "who stands about in front of him dies";
     EXPECT_GT(frame, 150) << "but has time to do something";
+}
+
+/// The picture reaches six tenths of its depth to each side.
+TEST_F(Enemies, AreAimedAtWhereverTheyAreSeen) {
+    constexpr float edge = 0.55f;
+    for (const bool followed : {false, true})
+        for (const float depth : {250.0f, 420.0f, 550.0f, 800.0f})
+            for (const float aside : {-edge, -edge / 2, edge / 2, edge}) {
+                SCOPED_TRACE(testing::Message() << (followed ? "followed, " : "") << depth << " deep, " << aside);
+                play.begin(yard);
+                const Character& watchman = play.bring(1, Orders::never_reacts | Orders::stays);
+                const Point place{5000, 0, 4300};
+                play.put(player(), place, 0);
+                *cameras[0]->position = {place.x, 130, place.z - 340};
+                play.put(watchman, {place.x + aside * depth, 0, place.z - 340 + depth}, 0);
+                play.step(20);
+                if (followed) play.step(1, {.held = pad_c_down});
+                play.step(30, {.held = pad_r});
+                EXPECT_EQ(locked_targets[0], pointer_to(watchman));
+                EXPECT_EQ(bool(cameras[0]->locked), followed);
+            }
 }
 
 /// A route may go round and round, or end in an alarm.
