@@ -484,7 +484,7 @@ void opponents_aim() {
         aim.others_above_hip = 0.0;
     aim.rocket_side = aim.firing_rocket_side = 1.0;
     aim.pitch_loss = aim.rocket_share = aim.scatter_gun_share = aim.pitch_share = 0.2;
-    aim.flame_swing = 0.2;
+    aim.flame_swing = 1.0; // from an eighth of a turn aside: it begins past the player, and sweeps over him
     aim.barrels_frame = aim.sweep_frame = 4.0;
     aim.barrels_spread = 0.05;
     aim.throw_frame = aim.first_throw_frame = 10.0;

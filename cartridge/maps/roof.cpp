@@ -16,14 +16,12 @@ MapPlan roof() {
     plan.start(0, top, {5000, 0, 4200}, 0);
     plan.start(1, top, {5000, 0, 5800}, 180);
 
-    // The same man in three cloaks. Scripts call one after the other; the routes are where he goes to.
-    int call_class = 1;
-    for (const auto& [kind, weapon] : {std::pair(Person::cloaked_falconer, Weapon::fast_gun),
-                                       {Person::burning_falconer, Weapon::flame_thrower},
-                                       {Person::seeking_falconer, Weapon::slow_gun}}) {
-        put_enemy(plan, top, {5300, 0, 5700}, 180, kind, weapon, call_class, call_class + 1);
-        ++call_class;
-    }
+    // The same man in three cloaks. Scripts call one after the other; the routes are where he goes to. With fire he
+    // comes to the middle, since that reaches half across the roof.
+    constexpr Spot far{5300, 0, 5700}, middle{5000, 0, 5000};
+    put_enemy(plan, top, far, 180, Person::cloaked_falconer, Weapon::fast_gun, 1, 2);
+    put_enemy(plan, top, middle, 180, Person::burning_falconer, Weapon::flame_thrower, 2, 3);
+    put_enemy(plan, top, far, 180, Person::seeking_falconer, Weapon::slow_gun, 3, 4);
     plan.route(100, {{5300, 5700}}); // not where she hides him
     plan.route(102, {{4200, 4200}, {5800, 4200}, {5800, 5800}, {4200, 5800}, {5000, 5000}});
 

@@ -21,8 +21,12 @@ page two_are_left told
   That was one cloak. He has three.
 page chimneys told
   The chimneys stop his shots.
+page he_has_fire told
+  Fire! Keep away, or behind a wall.
 page one_is_left told
   Two have fallen. One is left.
+page he_throws told
+  Run when he lifts his hand!
 page let_it_go told
   It flies home.
 
@@ -30,18 +34,20 @@ script the_falconer
   when minutes 0
   say 4s it_is_mine
   bring storm
+  say 3s chimneys
 script second_cloak
   when last_died storm
   field storms_line beaten
   say 3s two_are_left
-  say 3s chimneys
+  say 3s he_has_fire
   wait 4s                                       # until he has gone: there is only room for one of him
   bring ember
 script third_cloak
   when last_died ember
   field embers_line beaten
   say 3s one_is_left
-  wait 7s
+  say 3s he_throws
+  wait 4s
   bring frost
 
 script victory

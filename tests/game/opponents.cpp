@@ -185,6 +185,29 @@ TEST_F(Opponents, AreBeatenByWhoLearnsThem) {
     }
 }
 
+TEST_F(Opponents, AreADangerToWhoStandsStill) {
+    const struct {
+        const char* name;
+        u16 call_class;
+        int least; // health lost in half a minute
+    } cloaks[]{{"storm", 1, 30}, {"ember", 2, 100}, {"frost", 3, 30}};
+    constexpr int tries = 3;
+    for (const auto& cloak : cloaks) {
+        int lost = 0;
+        for (u32 seed = 0; seed < tries; ++seed) {
+            play.begin(roof);
+            random_seed = seed * 7919 + 1;
+            play.bring(cloak.call_class);
+            for (int frame = 0; frame < 900; ++frame) {
+                player().health = s8(100);
+                play.step(1);
+                lost += 100 - player().health;
+            }
+        }
+        EXPECT_GE(lost / tries, cloak.least) << cloak.name;
+    }
+}
+
 TEST_F(Opponents, FightInEveryKind) {
     constexpr u8 weapons[]{Weapon::fast_gun,      Weapon::fast_gun,   Weapon::swept_gun,     Weapon::turning_barrels,
                            Weapon::scatter_gun,   Weapon::second_gun, Weapon::slow_gun,      Weapon::rocket,

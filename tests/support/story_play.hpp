@@ -51,14 +51,20 @@ public:
         using namespace game;
         constexpr u8 story_began = 130, last_cloak = 3;
         game_flag_set(story_began, in_story);
-        step(10 * 30);
+        const auto wait_for_him = [&] { // he fights, and she only stands there
+            for (u32 i = 0; i < 10 * 30; ++i) {
+                step();
+                player().health = s8(100);
+            }
+        };
+        wait_for_him();
         const Local<s16> first, count;
         for (u8 cloak = 1; cloak <= last_cloak && saved_characters_find(first, count); ++cloak) {
             for (s32 i = *first; i < *first + *count; ++i)
                 if (character_placements[stage_progress->characters[i].placement].call_class == cloak)
                     stage_progress->characters[i].health = s8(0);
             event_trigger(EventTrigger::enemy_died, cloak);
-            if (cloak != last_cloak) step(10 * 30); // until the next one comes
+            if (cloak != last_cloak) wait_for_him();
         }
     }
 };
