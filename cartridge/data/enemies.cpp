@@ -19,6 +19,7 @@
 #include "game/enemies/opponent_senses.hpp"
 #include "game/enemies/opponent_states.hpp"
 #include "game/enemies/saved_enemies.hpp"
+#include "game/world/character_kinds.hpp"
 
 #include <numbers>
 
@@ -383,17 +384,17 @@ void opponent_tables() {
         opponent_follow_ups[u32(i)] = FollowUp(motions[i].follow_up);
     }
     for (u32 kind = 0; kind < opponent_kinds.count; ++kind) {
-        constexpr u32 burning = 8;
+        const u32 person = CharacterKind::first_opponent + kind;
         const OpponentKind& opponent = opponent_kinds[kind];
         opponent_animations[kind] = animations;
         // A hit takes 6 or 8, but little when another one has just come before. His last cloak is the thickest.
-        const u32 health = kind == Person::seeking_falconer ? 30 : kind == Person::burning_falconer ? 24 : 18;
+        const u32 health = person == Person::seeking_falconer ? 30 : person == Person::burning_falconer ? 24 : 18;
         opponent.health = health;
         opponent.presses_on = health * 3 / 4;
         opponent.avoids_cover = health * 3 / 5;
         opponent.is_weak = health / 3;
         opponent.never_attacks = health / 4;
-        opponent.distance = kind == burning ? 4 : 6;
+        opponent.distance = person == Person::burning_falconer ? 4 : 6;
     }
     u32 weapon = 0;
     for (const u8 shots : {3, 5, 1, 1, 3, 4, 4, 6, 3, 1, 6, 5, 5, 1, 1, 1}) opponent_bursts[weapon++] = shots;
