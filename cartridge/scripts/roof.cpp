@@ -1,5 +1,6 @@
-/// Map 62: the Falconer in his three cloaks. Who has come here through the story sees the credits; who has jumped here
-/// gets results, as at the end of every stage.
+/// Map 62: the Falconer in his three cloaks. His defeat ends the stage, with results as at the end of every stage. Who
+/// has come here through the story then sees the kestrel fly home, and the credits. The game's summary belongs to stage
+/// 31, which the sample doesn't have: before that it counts an ending that nobody has had.
 #include "cartridge/scripts/story.hpp"
 
 namespace cartridge {
@@ -19,22 +20,21 @@ page it_is_mine told
   The kestrel stays. It is mine now.
 page two_are_left told
   That was one cloak. He has three.
-page chimneys told
-  The chimneys stop his shots.
 page he_has_fire told
-  Fire! Keep away, or behind a wall.
+  Fire! Hide behind a chimney.
 page one_is_left told
   Two have fallen. One is left.
 page he_throws told
   Run when he lifts his hand!
 page let_it_go told
+  You have won. Let it go.
+page flies_home told
   It flies home.
 
 script the_falconer
   when minutes 0
   say 4s it_is_mine
   bring storm
-  say 3s chimneys
 script second_cloak
   when last_died storm
   field storms_line beaten
@@ -55,6 +55,10 @@ script victory
   prop west_beam off                            # or they would shine through what follows
   prop east_beam off
   wait 3.5s                                     # he sinks
+  say 3s let_it_go
+  wait 3s
+  fade to_black
+  scene stage_ends
   choose flag story_began
   case 1
     scene begins
@@ -64,7 +68,7 @@ script victory
     picture bird_flies
     show_view 8
     picture bird_is_followed
-    say 4s let_it_go
+    say 4s flies_home
     wait 11.5s
     fade to_black
     picture roll                                # over the room's own memory: no way back
@@ -75,13 +79,8 @@ script victory
     wait 11.5s                                  # until the last line has gone
     fade to_black
     picture ends
-    scene back_to_title
-  case otherwise
-    say 3s let_it_go
-    wait 3s
-    scene stage_ends
-    scene back_to_title
   end
+  scene back_to_title
 )"};
 
 } // namespace cartridge

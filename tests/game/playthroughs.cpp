@@ -96,7 +96,7 @@ std::vector<std::string> play_again(const std::string& name, const RobotPlayer::
 std::vector<std::string> story(const std::string& difficulty) {
     const std::string map = difficulty + " map ";
     return {"title",    map + "0", map + "16", "results", map + "17", "results",
-            map + "52", "results", map + "62", "credits", "title"};
+            map + "52", "results", map + "62", "results", "credits",  "title"};
 }
 
 } // namespace

@@ -134,11 +134,15 @@ TEST_P(SkippedScene, LeavesTheSame) {
             EXPECT_NEAR(value, watched.places.at(what), 4) << what << ", skipped at " << frame;
     }
 }
-INSTANTIATE_TEST_SUITE_P(
-    Stories, SkippedScene,
-    testing::Values(SceneOfMap{"news", 0, 90}, SceneOfMap{"title", 63, 10}, SceneOfMap{"eyrie", 80, 10},
-                    SceneOfMap{"credits", 62, 10, [](StoryPlay& play) { play.beat_the_falconer(true); }}),
-    [](const auto& scene) { return scene.param.name; });
+INSTANTIATE_TEST_SUITE_P(Stories, SkippedScene,
+                         testing::Values(SceneOfMap{"news", 0, 90}, SceneOfMap{"title", 63, 10},
+                                         SceneOfMap{"eyrie", 80, 10},
+                                         SceneOfMap{"credits", 62, 10,
+                                                    [](StoryPlay& play) {
+                                                        play.beat_the_falconer(true);
+                                                        play.leave_results();
+                                                    }}),
+                         [](const auto& scene) { return scene.param.name; });
 
 // --- figures ---------------------------------------------------------------------------------------------------------
 

@@ -300,7 +300,7 @@ TEST(Stories, VictoryLeadsToTheTitle) {
         }
         EXPECT_TRUE(game_mode_bits.has(mode_title));
         EXPECT_EQ(rolled, in_story);
-        EXPECT_EQ(screens, in_story ? std::vector<MenuScreen>() : std::vector{MenuScreen::stage_results});
+        EXPECT_EQ(screens, std::vector{MenuScreen::stage_results});
     }
 }
 

@@ -13,11 +13,14 @@
 #pragma once
 
 #include "cartridge/scripts/story.hpp"
+#include "game/enemies/enemy_keeper.hpp"
+#include "game/enemies/opponent.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/events/scripts.hpp"
 #include "game/events/text_pages.hpp"
 #include "game/events/triggers.hpp"
 #include "game/events/waits.hpp"
+#include "game/menus/menu_screens.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/placements.hpp"
 #include "tests/support/stage_play.hpp"
@@ -46,25 +49,28 @@ public:
         return game::running_script_index == -1;
     }
 
-    /// On the roof: all three cloaks, one after the other. Credits follow when he has come there through the story.
+    /// On the roof: all three cloaks, one after the other. Credits follow when she has come there through the story.
     void beat_the_falconer(bool in_story) {
         using namespace game;
         constexpr u8 story_began = 130, last_cloak = 3;
         game_flag_set(story_began, in_story);
-        const auto wait_for_him = [&] { // he fights, and she only stands there
-            for (u32 i = 0; i < 10 * 30; ++i) {
+        for (u8 cloak = 1; cloak <= last_cloak; ++cloak) {
+            const auto fights = [&] {
+                return running_script_index == -1 && opponent_present && opponent->call_class == cloak;
+            };
+            for (u32 i = 0; i < 20 * 30 && !fights(); ++i) {
                 step();
-                player().health = s8(100);
+                player().health = s8(100); // she only stands there
             }
-        };
-        wait_for_him();
-        const Local<s16> first, count;
-        for (u8 cloak = 1; cloak <= last_cloak && saved_characters_find(first, count); ++cloak) {
-            for (s32 i = *first; i < *first + *count; ++i)
-                if (character_placements[stage_progress->characters[i].placement].call_class == cloak)
-                    stage_progress->characters[i].health = s8(0);
-            event_trigger(EventTrigger::enemy_died, cloak);
-            if (cloak != last_cloak) wait_for_him();
+            opponent_defeat();
         }
+    }
+    /// Reads a stage's results as soon as they show, and goes on.
+    void leave_results() {
+        using namespace game;
+        for (u32 step_number = 0; step_number < 20 * 30 && screen_depth == 0; ++step_number) step();
+        step(60);
+        step(2, {.held = pad_a});
+        step(60);
     }
 };
