@@ -294,7 +294,7 @@ void approaches() {
     taking_constants->high = 50;
     taking_constants->distance = 55;
     rolling_push = 30;
-    rolling = rolling_with_launcher = s16(get_up);
+    rolling = rolling_with_launcher = s16(Motion::roll);
 }
 
 } // namespace

@@ -2,6 +2,9 @@
 
 #include "game/characters/motions.hpp"
 
+#include <cmath>
+#include <numbers>
+
 namespace cartridge {
 namespace {
 
@@ -178,6 +181,47 @@ Score crouched_walk() {
         .at(6, down)
         .at(11, passing)
         .step(walk_frames, true);
+}
+
+/// Head over heels: over the hands and the back, and up again into a crouch.
+Score roll() {
+    constexpr float degree = std::numbers::pi_v<float> / 180, whole_way = 213;
+    // The whole figure leans so far forward, with the knees drawn up.
+    const auto rolled = [](float lean, float y, float z) {
+        const float u = lean * degree, up = std::cos(u), ahead = std::sin(u);
+        const float ankle_y = y - 38 * up - 22 * ahead, ankle_z = z - 38 * ahead + 22 * up;
+        // Feet are told by their soles, which turn about the ball.
+        const float heel = (lean - 20) * degree;
+        const float lifted = ankle_y - Body::ankle * std::cos(heel) - Body::ball * std::sin(heel);
+        const float sole_z = ankle_z - Body::ball * (1 - std::cos(heel)) - Body::ankle * std::sin(heel);
+        Pose pose{.hip = {0, y, z},
+                  .waist = {.forward = lean - 20},
+                  .chest = {.forward = lean},
+                  .look_up = -lean - 70,
+                  .left_arm{.forward = 70, .out = 12, .elbow = 80},
+                  .right_arm{.forward = 70, .out = 12, .elbow = 80}};
+        pose.left_foot = pose.right_foot = {.x = 11, .z = sole_z, .lifted = lifted, .heel = lean - 20};
+        pose.right_foot.x = -11;
+        return pose;
+    };
+    const Pose diving{.hip = {0, 60, 42},
+                      .waist = {.forward = 70},
+                      .chest = {.forward = 104},
+                      .look_up = -130,
+                      .left_foot{.x = 11, .z = 20, .heel = 62},
+                      .right_foot{.x = -11, .z = 2, .lifted = 8, .heel = 70},
+                      .left_arm{.forward = 96, .out = 8, .elbow = 6},
+                      .right_arm{.forward = 96, .out = 8, .elbow = 6}};
+    return Score(27)
+        .at(1, crouching)
+        .at(6, diving)
+        .at(10, rolled(150, 70, 90))
+        .at(13, rolled(212, 52, 130))
+        .at(16, rolled(268, 17, 166))
+        .at(19, rolled(322, 24, 192))
+        .at(27, advanced(crouching, whole_way))
+        .sound(6, game::AnimationEventKind::hand_sound)
+        .step(20);
 }
 
 /// Out of a stand. The right foot stays where it is, with the weight on it: whoever has to turn first turns on it, in
@@ -696,7 +740,8 @@ const std::vector<Score>& motions() {
                                         sink_to_knee(),
                                         kneel(),
                                         fall_from_knee(),
-                                        fall_aside()};
+                                        fall_aside(),
+                                        roll()};
     return all;
 }
 

@@ -79,7 +79,8 @@ struct Motion {
         kneel,
         fall_from_knee,
         fall_aside, // for good
-        last = fall_aside
+        roll,
+        last = roll
     };
 };
 

@@ -99,6 +99,26 @@ struct Play : StagePlay {
 
 // --- his states ------------------------------------------------------------------------------------------------------
 
+/// Crouched, running, and then the action button: as the training says.
+TEST(PlayerActions, RollHeadOverHeels) {
+    Play play;
+    play.start_at(training, {5000, 0, 4600}, 0);
+    play.step(15, {.held = pad_z});
+    play.step(15, {.held = pad_z, .stick_y = 80});
+    const float start = her().position->z;
+    play.step(2, {.held = pad_z | pad_a, .stick_y = 80});
+    float head_below_hip = 0;
+    const int lasts = play.until(
+        [&] {
+            head_below_hip = std::max(head_below_hip, her().hip->y - her().joints[Bone::head].y);
+            return !her().flags.has(Character::may_not_aim);
+        },
+        {.held = pad_z, .stick_y = 80});
+    EXPECT_GT(lasts, 15);
+    EXPECT_GT(head_below_hip, 30);
+    EXPECT_GT(std::abs(her().position->z - start), 150);
+}
+
 /// Everything that he does on his own or with somebody, from a press to standing again.
 TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
     constexpr u8 hall = 16, tower = 52;
