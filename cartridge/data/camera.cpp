@@ -133,12 +133,12 @@ static void put_lock_on() {
     constexpr u32 marks[]{0x02000000, 0x04000000, 0x08000000, 0x10000000};
     for (u32 view = 0; view < sight_marks.count; ++view) sight_marks[view] = marks[view];
     const LockConstants& lock = *lock_constants;
-    constexpr double half_picture = 0.61; // the view's angle is its height
-    put(*lock.sight, half_picture);
+    constexpr double all_round = 3.6; // shares of the view: who shoots from behind is found, too
+    put(*lock.sight, all_round);
     put(*lock.place, 0.35);
     lock.enemy_range = lock.opponent_range = 1500;
-    lock.farthest_left = half_picture;
-    lock.farthest_right = -half_picture;
+    lock.farthest_left = all_round;
+    lock.farthest_right = -all_round;
     lock.radians_per_degree = degree;
 }
 

@@ -143,8 +143,7 @@ void locking_on() {
     for (u32 player = 0; player < 4; ++player) seen_by_player[player] = Character::seen_by_first_view << player;
     const LockOnConstants& lock = *lock_on_constants;
     lock.reach = lock.reach_of_opponents = 1200;
-    // So she aims at whoever is in the picture.
-    lock.half_angle = 1.2;
+    lock.half_angle = 1.3; // whoever is in the picture
     lock.all_round = 300;
     strike_reach->height = 100;
     strike_reach->half_angle = pi / 4;

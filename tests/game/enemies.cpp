@@ -32,6 +32,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <numbers>
 #include <set>
 
 using namespace game;
@@ -700,4 +701,29 @@ TEST_F(Enemies, SevenTakeLessThanAMillisecond) {
     const double with_seven = time_of_frame();
     RecordProperty("microseconds", int(1000 * with_seven));
     EXPECT_LT(with_seven, 1 + alone);
+}
+
+/// Whoever shoots at her can be found, wherever he stands: near by with the weapon up, farther off with the button that
+/// has the camera follow him.
+TEST_F(Enemies, AreAimedAtFromAllSides) {
+    constexpr float pi = std::numbers::pi_v<float>;
+    const struct {
+        float distance, bearing;
+        bool follows;
+    } cases[]{{200, 1.25f, false}, {250, 2.2f, false}, {250, 3, false},
+              {800, -1.6f, true},  {700, pi, true},    {900, 0.1f, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.distance << " away, bearing " << c.bearing);
+        play.begin(yard);
+        EnemyPlay::put(player(), {5000, 0, 4700}, 0);
+        play.step(30);
+        const Character& enemy = play.bring(1, Orders::never_reacts);
+        const float way = player().heading + c.bearing;
+        const Point place = *player().position;
+        EnemyPlay::put(enemy, {place.x + c.distance * std::sin(way), 0, place.z + c.distance * std::cos(way)}, 0);
+        play.step(30);
+        if (c.follows) play.step(2, {.held = pad_c_down});
+        play.step(45, {.held = pad_r});
+        EXPECT_EQ(locked_targets[0], pointer_to(enemy));
+    }
 }
