@@ -241,9 +241,15 @@ std::string name_of_button(char letter) {
         u16 bit;
         GameAction action;
     };
-    static constexpr Button buttons[]{{'A', pad::a, GameAction::A}, {'B', pad::b, GameAction::B},
-                                      {'Z', pad::z, GameAction::Z}, {'R', pad::r, GameAction::R},
-                                      {'L', pad::l, GameAction::L}, {'U', pad::c_up, GameAction::CUp}};
+    static constexpr Button buttons[]{{'A', pad::a, GameAction::A},
+                                      {'B', pad::b, GameAction::B},
+                                      {'Z', pad::z, GameAction::Z},
+                                      {'R', pad::r, GameAction::R},
+                                      {'L', pad::l, GameAction::L},
+                                      {'U', pad::c_up, GameAction::CUp},
+                                      {'D', pad::c_down, GameAction::CDown},
+                                      {'<', pad::c_left, GameAction::LookLeft},
+                                      {'>', pad::c_right, GameAction::LookRight}};
     const auto button = std::ranges::find(buttons, letter, &Button::letter);
     if (button == std::end(buttons)) return {letter};
     if (plays_by_keyboard) return key_name(button->bit);

@@ -144,7 +144,8 @@ TEST_F(Input, ButtonsAreCalledAsTheDeviceInUseHasThem) {
     VirtualController pad;
     hold({SDL_SCANCODE_W});
     read();
-    for (const auto& [letter, name] : {std::pair('A', "F"), {'Z', "Space"}, {'U', "Y"}, {'?', "?"}})
+    for (const auto& [letter, name] :
+         {std::pair('A', "F"), {'Z', "Space"}, {'U', "Y"}, {'D', "G"}, {'<', "T"}, {'?', "?"}})
         EXPECT_EQ(name_of_button(letter), name);
     hold({});
     pad.press(controller::start);
