@@ -473,7 +473,21 @@ Score strike() {
     Pose back = standing;
     back.hip = {0, 91, 5};
     back.left_foot = {.x = 12, .z = 20, .lifted = 4, .heel = 10};
-    return Score(29).at(1, standing).at(7, drawn_back).at(11, hit).at(15, through).at(23, back).at(29, standing);
+    // And a step back, from where the next blow begins: who strikes only does so when somebody comes into his reach.
+    constexpr float way_back = -70;
+    Pose stepping = moved(standing, 0, way_back / 2);
+    stepping.hip.y = 91;
+    stepping.left_foot = {.x = 12, .z = way_back + 3, .lifted = 4, .heel = 10};
+    stepping.right_foot = {.x = -11, .z = -14, .outward = 10};
+    return Score(35)
+        .at(1, standing)
+        .at(7, drawn_back)
+        .at(11, hit)
+        .at(15, through)
+        .at(21, back)
+        .at(28, stepping)
+        .at(35, moved(standing, 0, way_back))
+        .step(34);
 }
 Score strike_with_pole() {
     const Pose raised{.hip = {0, 92, -3},

@@ -727,3 +727,19 @@ TEST_F(Enemies, AreAimedAtFromAllSides) {
         EXPECT_EQ(locked_targets[0], pointer_to(enemy));
     }
 }
+
+/// Who has struck gives way, and comes again.
+TEST_F(Enemies, StrikeMoreThanOnce) {
+    play.begin(hall);
+    EnemyPlay::put(player(), {4500, 0, 5850}, 0);
+    play.step(5);
+    constexpr u16 armours_class = 2;
+    play.bring(armours_class, Orders::charges);
+    int blows = 0;
+    for (int frame = 0; frame < 10 * 30; ++frame) {
+        play.step(1);
+        blows += player().health < 100;
+        player().health = s8(100);
+    }
+    EXPECT_GE(blows, 4);
+}
