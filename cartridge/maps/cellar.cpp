@@ -47,6 +47,10 @@ MapPlan cellar() {
     CharacterPlacement& guard =
         put_enemy(plan, second, {5000, deep, 5900}, 180, Person::watchman, Weapon::repeater, 1, 2);
     guard.orders->options = Orders::on_guard;
+    guard.item = u8(Booty::repeater_rounds);
+    // Who hears the lever comes from where she has come.
+    put_enemy(plan, first, {5000, deep, 4200}, 0, Person::watchman, Weapon::repeater, 2, 3).orders->action =
+        u8(Orders::pursues);
     plan.line({.name = "to the second vault",
                .x1 = 5300,
                .z1 = 4900,
@@ -60,13 +64,16 @@ MapPlan cellar() {
 
     int key = 0x20;
     for (const int z : {4100, 4200, 4300}) put_jar(plan, first, {5650, deep, z}, key++);
-    PropPlacement& sparks = plan.prop(first, {4414, deep, 4800}, {5, 100, 40}, PropKind::sparks);
+    // What is left of a machine.
+    plan.solid(first, {4400, 4758, 4462, 4842}, 22);
+    PropPlacement& sparks = plan.prop(first, {4430, deep, 4800}, {5, 100, 40}, PropKind::sparks);
     sparks.heading = -90;
-    sparks.model = PropModel::switch_box;
+    sparks.model = PropModel::scrap;
     sparks.flags = PropPlacement::hears_messages;
     sparks.key = u8(key++);
     put_usable(plan, second, {5586, deep, 5700}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
                0x64); // the sluice
+    put_grille(plan, second, {4500, deep + 136, 6008}, 0x30);
     put_item(plan, first, {5210, deep, 4720}, PropKind::remedy);
     put_item(plan, second, {5120, deep, 5620}, PropKind::remedy);
     put_item(plan, well, {6850, deep, 4500}, PropKind::scatter_gun_rounds);

@@ -57,9 +57,10 @@ struct PropModel {
         restless_token = 17,
         changing_token = 18,
         platform,
-        token = 24,         // the game puts up this one in place of those that were taken
-        cradle = token + 1, // ten parts
-        count = cradle + 10,
+        token = 24,           // the game puts up this one in place of those that were taken
+        cradle = token + 1,   // ten parts
+        grille = cradle + 10, // before a way out that is shut
+        count,
     };
 };
 
@@ -89,6 +90,9 @@ void put_beam(MapPlan& plan, int floor, Spot spot, int heading, bool kills, int 
 void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Number kind, PropModel::Number model,
                 ThingUse use, int key);
 
+/// Bars before a way up, which scripts show and hide. The spot is its door's sill.
+void put_grille(MapPlan& plan, int floor, Spot spot, int key);
+
 /// A piece of a floor where the player starts the script of this number.
 void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int script);
 
@@ -97,6 +101,10 @@ void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int 
 void put_camera(MapPlan& plan, int floor, const char* name, Plot plot, u16 how, int id, Spot spot, int pitch = 0,
                 int heading = 0);
 
+/// What enemies leave behind when they fall, as placements number it.
+struct Booty {
+    enum Number : u8 { repeater_rounds = 0, shells = 1, remedy = 2 };
+};
 /// An enemy with a class by which lines and scripts call him, and the id by which scripts know him.
 game::CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, Person::Kind kind,
                                     Weapon::Number weapon, int call_class, int event_id);

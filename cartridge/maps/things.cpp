@@ -100,6 +100,11 @@ void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Numb
     plan.floor(place);
 }
 
+void put_grille(MapPlan& plan, int floor, Spot spot, int key) {
+    PropPlacement& grille = put(plan, floor, spot, {62, 178, 4}, PropKind::barrier, PropModel::grille, key, 180);
+    grille.flags = PropPlacement::hears_messages;
+}
+
 void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int script) {
     MapPlan::Floor place = plan.floors[size_t(floor)];
     place.name = std::move(name);

@@ -46,8 +46,11 @@ MapPlan tower() {
     plan.start(0, ground, {5290, 0, 5480}, -90); // where its demonstration begins, too
     plan.start(1, first, {4740, storey, 4620}, 90);
 
-    put_enemy(plan, ground, {5400, 0, 5000}, -90, Person::watchman, Weapon::repeater, 1, 2);
-    put_enemy(plan, second, {5430, 2 * storey, 5400}, 180, Person::captain, Weapon::scatter_gun, 2, 3);
+    put_enemy(plan, ground, {5400, 0, 5000}, -90, Person::watchman, Weapon::repeater, 1, 2).item =
+        u8(Booty::repeater_rounds);
+    put_enemy(plan, second, {5430, 2 * storey, 5400}, 180, Person::captain, Weapon::scatter_gun, 2, 3).item =
+        u8(Booty::remedy);
+    put_grille(plan, second, {5430, 2 * storey + 136, 5588}, 0x23);
     plan.line({.name = "up the first stairs",
                .x1 = 4400,
                .z1 = 4870,

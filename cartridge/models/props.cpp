@@ -234,6 +234,15 @@ Solid hole() {
     return grate;
 }
 
+/// As large as the doors at the head of steps.
+Solid grille() {
+    constexpr float half = 62, height = 178, bar = 2.5f;
+    Solid grille;
+    for (float x = -half + 9; x < half; x += 17.5f) grille.box(iron, {x - bar, 0, -bar}, {x + bar, height, bar});
+    for (const float y : {22.0f, 92.0f, 160.0f}) grille.box(dark_iron, {-half, y - 4, -4}, {half, y + 4, 4});
+    return grille;
+}
+
 /// A bird as wide as a house: it is drawn at 0.6 of that.
 Solid bird_body() {
     Solid body;
@@ -352,6 +361,7 @@ Bytes props_block() {
     put(PropModel::bundle, bundle());
     put(PropModel::turret, turret());
     put(PropModel::hole, hole());
+    put(PropModel::grille, grille());
     put(PropModel::bird, bird_body());
     put(PropModel::bird + 1, bird_wings());
     put(PropModel::bird + 2, bird_tail());

@@ -6,12 +6,18 @@ namespace cartridge {
 extern const StoryText cellar_story{__FILE__, __LINE__, R"(
 name sluice 0x64
 name sparks 0x23
-name water_has_risen 5                           # a flag
+name grille 0x30
+name water_has_risen 5                           # a flag: the lever moves both
+name second_guard 2
 
 page too_dark told
   No lamp down here but my own.
 page moonlight told
   Moonlight, and steps up there.
+page shut told
+  Barred. There must be a lever.
+page somebody_comes told
+  The bars are up. Steps behind you!
 page water_rises told
   Water fills the well. It stinks.
 page water_is_foul told
@@ -19,6 +25,7 @@ page water_is_foul told
 
 script way_up = 1
   when in_zone 1
+  when flag water_has_risen 1
   fade to_black
   scene stage_ends
   go_to 52 0
@@ -33,16 +40,25 @@ script foul_water = 3
   when flag water_has_risen 1
   say 3s water_is_foul
 
+script way_is_shut again
+  when in_zone 1
+  when flag water_has_risen 0
+  say 2s shut
+
 script darkness
   when minutes 0
   prop sparks on
+  prop grille show
   say 3s too_dark
 
 script sluice_opens
   when object_used
   prop sluice start
+  prop grille hide
   picture rooms_are_lit
   flag water_has_risen 1
+  bring second_guard
+  say 3s somebody_comes
   say 3s water_rises
 )"};
 

@@ -5,14 +5,22 @@ namespace cartridge {
 
 extern const StoryText tower_story{__FILE__, __LINE__, R"(
 page up_there told
-  Wings, up there. Slow ones.
+  The kestrel cries on the roof.
+page shut told
+  Barred. The captain can open it.
+page open told
+  He opens no more. But you can.
 
+name captains_class 2
+name way_is_open 6                              # a flag
+name grille 0x23
 name goods_lift 0x20
 name its_route 0x30
 name lifts_rest 1                               # a counter
 
 script way_to_the_roof = 1
   when in_zone 1
+  when flag way_is_open 1
   fade to_black
   scene stage_ends
   go_to 62 0
@@ -22,8 +30,19 @@ script first_gallery = 2
   checkpoint 1
   say 3s up_there
 
+script way_is_shut again
+  when in_zone 1
+  when flag way_is_open 0
+  say 2s shut
+script captain_falls
+  when last_died captains_class
+  flag way_is_open 1
+  prop grille hide
+  say 3s open
+
 script lift_begins
   when minutes 0
+  prop grille show
   prop goods_lift start
 # It rests by a timer: while a script waits no other one begins, and she would stand before the way to the roof.
 script lift_is_down again

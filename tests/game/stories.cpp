@@ -76,10 +76,9 @@ TEST(Stories, DoorsOfTheHallAskForTheKey) {
     EXPECT_TRUE(event_door_allowed(locked_door));
 }
 
-/// As a player does it, but that she can't be beaten: to the captain, who has the key, past the beams, through vaults,
-/// and up the tower.
+/// As a player does it, but that she can't be beaten: to the captain, who has the key, past the beams, to the lever in
+/// the vaults, and up the tower to another captain.
 TEST(Stories, LeadFromTheYardToTheRoof) {
-    constexpr s16 captains_class = 1;
     struct Stretch {
         float x, z;
         enum { walks, acts, fights } then = walks;
@@ -90,6 +89,7 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
         std::vector<Stretch> way;
         u8 next_map;
         bool ends_stage = true;
+        u8 captains_class = 1;
     } walks_through[]{
         {0, {{5000, 4900}, {5000, 5900}, {5000, 6130, acts}}, 16, false},
         {16,
@@ -101,12 +101,12 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
           {5920, 6200, acts},
           {5850, 6620}},
          17},
-        {17, {{5010, 4800}, {5010, 5200}, {4800, 5700}, {4550, 5920}}, 52},
-        {52, {{4500, 5480}, {4500, 4700}, {4640, 4500}, {5400, 4500}, {5310, 5450}}, 62},
+        {17, {{5010, 4800}, {5010, 5200}, {5520, 5700, acts}, {4800, 5700}, {4550, 5920}}, 52},
+        {52, {{4500, 5480}, {4500, 4700}, {4640, 4500}, {5400, 4500, fights}, {5310, 5450}}, 62, true, 2},
     };
     StoryPlay play;
     play.start(0);
-    for (const auto& [map, way, next_map, ends_stage] : walks_through) {
+    for (const auto& [map, way, next_map, ends_stage, captains_class] : walks_through) {
         SCOPED_TRACE(int(map));
         ASSERT_EQ(current_map, map);
         ASSERT_TRUE(play.ends_within(40 * 30));
@@ -120,7 +120,10 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
                 play.step(100);
             }
             for (u32 shot = 0; then == fights && shot < 20 && event_map_entry_count(captains_class) != 0; ++shot)
-                for (const u16 fires : {0, 0, int(pad_a)}) play.step(10, {.held = u16(pad_r | fires)});
+                for (const u16 fires : {0, 0, int(pad_a)}) {
+                    play.step(10, {.held = u16(pad_r | fires)});
+                    play.player().health = s8(100);
+                }
         }
         play.step(40);
         if (ends_stage) {
@@ -132,6 +135,36 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
         }
         EXPECT_EQ(current_map, next_map);
         EXPECT_EQ(stage_progress->health, 100);
+    }
+}
+
+TEST(Stories, BarTheWaysUpUntilSomethingIsDone) {
+    const struct {
+        const char* name;
+        u8 map;
+        EventTrigger opens;
+        s16 value;
+    } ways[]{{"the lever", 17, EventTrigger::object_used, 0x64}, {"the captain", 52, EventTrigger::enemy_died, 2}};
+    constexpr s16 way_up = 1;
+    for (const auto& way : ways) {
+        SCOPED_TRACE(way.name);
+        StoryPlay play;
+        play.start(way.map);
+        play.step(5 * 30);
+        go_to_zone(play, way_up);
+        play.step(2 * 30);
+        EXPECT_EQ(current_map, way.map);
+        EXPECT_TRUE(text_page_is_shown()) << "she is told why";
+        play.start(way.map);
+        play.step(5 * 30);
+        const Local<s16> first, count;
+        ASSERT_TRUE(saved_characters_find(first, count));
+        for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = s8(0);
+        event_trigger(way.opens, way.value);
+        play.step(8 * 30);
+        go_to_zone(play, way_up);
+        play.step(4 * 30);
+        EXPECT_TRUE(game_mode_bits.has(screen_is_updated)) << "the stage has ended";
     }
 }
 
@@ -243,6 +276,8 @@ TEST(Stories, TheWayToTheRoofIsOpenWhileTheLiftRests) {
     StoryPlay play;
     for (const u32 second : {1, 6, 8, 10, 12, 14}) {
         play.start(52);
+        constexpr u8 captain_has_fallen = 6;
+        game_flag_set(captain_has_fallen, true);
         play.step(30 * second);
         constexpr s16 way_to_the_roof = 1;
         go_to_zone(play, way_to_the_roof);
