@@ -47,14 +47,16 @@ MapPlan great_hall() {
     plan.start(0, hall, {5000, 0, 4650}, 0);
     plan.start(1, chambers, {5000, 0, 6000}, 0);
 
-    put_enemy(plan, hall, {4860, 0, 5480}, 0, Person::captain, Weapon::scatter_gun, 1, 2);
-    // Before the beams, into which he can be lured.
-    CharacterPlacement& armour = put_enemy(plan, chambers, {4500, 0, 6100}, 180, Person::armour, Weapon::pole, 2, 3);
+    put_enemy(plan, hall, {4860, 0, 5480}, 0, Person::captain, Weapon::scatter_gun, 1, 2).item = u8(Booty::shells);
+    // Before the beams, into which he can be lured. One sees him on the way to the switch.
+    CharacterPlacement& armour = put_enemy(plan, chambers, {5320, 0, 6235}, 180, Person::armour, Weapon::pole, 2, 3);
     armour.orders->options = Orders::charges | Orders::sleeps;
     plan.line(
         {.name = "into the chambers", .x1 = 6000, .z1 = 5950, .x2 = 4000, .z2 = 5950, .floor = chambers, .value = 2});
 
     put_usable(plan, hall, {5800, 0, 5000}, 90, PropKind::turret, PropModel::turret, ThingUse::mans_gun, 0x20);
+    plan.floors.back().flags |= Zone::script; // which tells how
+    plan.floors.back().id = 4;
     put_beam(plan, chambers, {4010, 60, 6300}, 90, false, 0x21);
     put_beam(plan, chambers, {4010, 60, 6500}, 90, true, 0x22);
     put_usable(plan, chambers, {5986, 0, 6200}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,

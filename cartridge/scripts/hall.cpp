@@ -11,8 +11,12 @@ name double_door 4
 name captains_line 3                            # on the page about people
 name armours_line 4
 name beaten 2
-name first_beam 0x21
-name second_beam 0x22
+name first_beam 0x21                            # it calls
+name second_beam 0x22                           # it kills
+name suit_of_armour 3
+name wakes_and_charges 3                        # of what orders have
+name charges 16392                              # and runs after her
+name pursues 1
 
 page the_captain told
   The captain. He wears the key.
@@ -20,9 +24,13 @@ page locked told
   Locked. The captain wears the key.
 page key_found told
   You have the key now.
-  Take his scatter gun.
-page beams_burn told
-  The beams burn. Find the switch.
+  Take his shells.
+page beams_kill told
+  Red kills. Find the switch.
+page blue_calls told
+  Blue woke the armour. Run!
+page how_to_man_the_gun told
+  Behind it, %BA mans the gun.
 page beams_go_out told
   They go out. Now the trapdoor.
 
@@ -35,7 +43,14 @@ script way_down = 1
 script chambers = 2
   when in_zone 2
   checkpoint 1
-  say 3s beams_burn
+  say 3s beams_kill
+script blue_beam_calls
+  when beam_touched first_beam
+  order suit_of_armour wakes_and_charges charges pursues 0 0 0 0
+  say 3s blue_calls
+script gun = 4
+  when in_zone 4
+  say 3s how_to_man_the_gun
 
 script captain_is_there
   when minutes 0
