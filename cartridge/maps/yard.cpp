@@ -52,9 +52,11 @@ MapPlan yard(bool for_title) {
     plan.route(1, {{3700, 4700}, {4700, 4700}, {4700, 4100}, {3700, 4100}, {3700, 4700}});
     plan.route(2, {{5600, 6000}, {6300, 6000}});
     CharacterPlacement& first = put_enemy(plan, ground, {3700, 0, 4700}, 90, Person::watchman, Weapon::repeater, 1, 2);
+    first.item = u8(Booty::repeater_rounds);
     first.orders->route = u8(1);
     first.orders->route_end = Orders::goes_round;
     CharacterPlacement& second = put_enemy(plan, shore, {6300, 0, 6000}, -90, Person::watchman, Weapon::repeater, 2, 3);
+    second.item = u8(Booty::repeater_rounds);
     second.orders->route = u8(2);
     second.orders->route_end = Orders::to_and_fro;
     plan.line({.name = "by the shed", .x1 = 6600, .z1 = 4400, .x2 = 3400, .z2 = 4400, .floor = ground, .value = 1});

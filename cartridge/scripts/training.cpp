@@ -26,7 +26,7 @@ page on_locks_on told
 page on_strikes told
   Close enough for a strike.
 page on_heals told
-  Better. Don't wait too long with it.
+  Better. Boxes like this one heal.
 page on_throws_charge told
   Mind the walls: charges bounce.
 page on_looks_left told

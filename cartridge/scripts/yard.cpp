@@ -27,8 +27,12 @@ page how_to_fight told
   %BR aims, %BA fires, %BB reloads.
 page how_to_duck told
   %BZ crouches under their shots.
+page how_to_follow told
+  %BD looks at whoever shoots.
+page how_to_look told
+  %B< and %B> look aside.
 page more_weapons told
-  Take his repeater.
+  Take his rounds.
   %BU changes your weapon.
 page one_can_wade told
   The ford is shallow. Wade through.
@@ -108,9 +112,11 @@ script explains                                 # also to who has skipped the sc
   when ended news
   say 5s how_to_fight
   say 4s how_to_duck
+  say 4s how_to_follow
 script first_falls
   when last_died 1
   say 3s more_weapons
+  say 3s how_to_look
 )"};
 
 } // namespace cartridge
