@@ -229,7 +229,13 @@ Solid turret() {
 Solid hole() {
     Solid grate;
     grate.box(black, {-45, 0, -3}, {45, 70, -1}); // the front looks along z
-    for (int bar = 0; bar <= 6; ++bar) grate.box(iron, {-46 + 15 * float(bar), 0, -1}, {-43 + 15 * float(bar), 72, 2});
+    for (int bar = 0; bar <= 6; ++bar) {
+        // Those in the middle are broken out: there is room for a body.
+        const bool is_broken = bar > 1 && bar < 5;
+        const float x = -46 + 15 * float(bar), rest = 6 + 3 * float(bar * 2 % 3);
+        grate.box(iron, {x, is_broken ? 72 - rest : 0, -1}, {x + 3, 72, 2});
+        if (is_broken) grate.box(iron, {x, 0, -1}, {x + 3, rest / 2, 2});
+    }
     grate.box(iron, {-46, 70, -3}, {47, 75, 3});
     return grate;
 }
@@ -252,25 +258,43 @@ Solid bird_body() {
     body.turned(brass, {{8, 172}, {0, 205}}, 6);
     return body;
 }
+/// Seen from above and below.
+void put_feather(Solid& solid, Solid::Paint paint, const std::vector<Point>& outline) {
+    solid.face(paint, outline);
+    solid.face(paint, {outline.rbegin(), outline.rend()});
+}
+/// An arm under short feathers, and behind and beyond it long ones that stand apart.
 Solid bird_wings() {
+    constexpr Solid::Paint shades[]{feather, 0x5C6C98, 0x687AA6};
+    constexpr int feathers = 8;
     Solid wings;
-    for (const float side : {-1.0f, 1.0f})
-        for (int row = 0; row < 3; ++row) {
-            const float out = 90 * float(row), in = 30;
-            std::vector<Point> wing{{side * (in + out), 8 + 6 * float(row), 60 - 20 * float(row)},
-                                    {side * (in + out + 90), 14 + 6 * float(row), 40 - 20 * float(row)},
-                                    {side * (in + out + 90), 12 + 6 * float(row), -50 - 10 * float(row)},
-                                    {side * (in + out), 6 + 6 * float(row), -70 + 10 * float(row)}};
-            wings.face(row % 2 ? pale_feather : feather, wing);
-            wings.face(row % 2 ? feather : pale_feather, {wing.rbegin(), wing.rend()});
+    for (const float side : {-1.0f, 1.0f}) {
+        const auto at = [side](float out, float y, float z) { return Point{side * out, y, z}; };
+        for (int i = 0; i < feathers; ++i) { // from the body to the tip they turn outwards
+            const float share = float(i) / (feathers - 1), root = 34 + 210 * share, fan = share * share;
+            const float along = -30 - 78 * (1 - 0.75f * fan), out = 4 + 82 * fan, wide = 17, y = 8 + 14 * share;
+            put_feather(wings, shades[i % 3],
+                        {at(root - wide, y, 22 - 10 * share), at(root + wide, y + 1, 22 - 10 * share),
+                         at(root + out + wide * 0.5f, y + 2, along + 6), at(root + out - wide * 0.5f, y, along)});
         }
+        for (int row = 0; row < 2; ++row) { // the arm bends in the middle
+            const float from = 26 + 110 * float(row), to = from + 112, bend = row == 0 ? 26.0f : -18.0f;
+            const float z = row == 0 ? 46.0f : 72.0f;
+            put_feather(wings, row == 0 ? pale_feather : Solid::Paint(0x7C8CB4),
+                        {at(from, 12 + 6 * float(row), z), at(from, 10 + 6 * float(row), z - 56),
+                         at(to, 16 + 6 * float(row), z + bend - 44), at(to, 18 + 6 * float(row), z + bend)});
+        }
+    }
     return wings;
 }
 Solid bird_tail() {
     Solid tail;
-    const std::vector<Point> fan{{-12, 0, 0}, {12, 0, 0}, {60, 10, -110}, {-60, 10, -110}};
-    tail.face(feather, fan);
-    tail.face(pale_feather, {fan.rbegin(), fan.rend()});
+    for (int i = -2; i <= 2; ++i) {
+        const float turn = float(i) * 20, y = 2 + 2 * std::abs(float(i));
+        put_feather(
+            tail, i % 2 ? pale_feather : feather,
+            {{float(i) * 5 - 7, y, 0}, {float(i) * 5 + 7, y, 0}, {turn + 12, y + 8, -106}, {turn - 12, y + 8, -106}});
+    }
     return tail;
 }
 
