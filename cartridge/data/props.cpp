@@ -149,7 +149,7 @@ void put_beams_and_turrets() {
         std::array<u8, 4> colour;
         u16 width;
     };
-    constexpr Look looks[]{{{255, 60, 40, 255}, 6}, {{90, 200, 255, 255}, 4}};
+    constexpr Look looks[]{{{255, 90, 60, 255}, 3}, {{110, 205, 255, 255}, 2}};
     for (u32 i = 0; i < beam_looks.count; ++i) {
         for (s32 part = 0; part < 4; ++part) beam_looks[i].colour[part] = looks[i].colour[u32(part)];
         beam_looks[i].width = looks[i].width;
