@@ -308,7 +308,8 @@ void put_lantern(RoomModel& model, Point place, Point facing, float reach) {
     const Point arm = place + up * (tall + 14) - right * 3;
     model.face(Surface::iron, arm, facing * 34, up * 5);
     model.face(Surface::iron, arm + right * 6 + facing * 34, facing * -34, up * 5);
-    model.haze(hook + up * (tall / 2) + facing * 12, right * 70, up * 70, {255, 170, 80, 130}, 8);
+    // On the wall, where it is seen from the side, too.
+    model.haze(place + up * (tall / 2) + facing * 2, right * 70, up * 70, {255, 170, 80, 130}, 8);
     model.lamp({.place = hook + up * (tall / 2) + facing * 20, .reach = reach});
 }
 
@@ -402,10 +403,11 @@ void put_fireplace(RoomModel& model, Point foot, Point facing) {
     const float wide = width - 2 * hearth;
     model.glowing(Surface::flame, {back, back + right * wide, back + right * wide + up * mantel, back + up * mantel},
                   {86, 30, 16, 255});
-    for (int i = 0; i < 5; ++i) {
-        const Point base = back + right * (wide * (0.1f + 0.17f * float(i))) + facing * (8 + 5 * float(i % 2));
-        model.glowing(Surface::flame, {base, base + right * 34,
-                                       base + right * (14 + 3 * float(i % 3)) + up * (55 + 18 * float(i * 2 % 3))});
+    for (int i = 0; i < 5; ++i) { // without edges: a bright heart in a red tongue
+        const Point base = back + right * (wide * (0.14f + 0.18f * float(i))) + facing * (8 + 3 * float(i % 2));
+        const float high = 44 + 16 * float(i * 2 % 3);
+        model.haze(base + up * high, right * 24, up * high, {255, 110, 30, 255}, 10);
+        model.haze(base + up * (high * 0.55f) + facing * 2, right * 15, up * (high * 0.6f), {255, 226, 120, 255}, 8);
     }
     for (const float share : {0.15f, 0.5f}) {
         const Point log = back + right * (wide * share) + facing * 20;
@@ -444,11 +446,17 @@ void put_way_up(RoomModel& model, Surface surface, Point foot, Point way, float 
         put_box(model, surface, surface, {std::min(a.x, b.x), foot.y + rise * float(i), std::min(a.z, b.z)},
                 {std::max(a.x, b.x), foot.y + rise * float(i + 1), std::max(a.z, b.z)});
     }
+    // A door that stands open to the night: smooth, or the wall's stones would show through.
     const Point door = foot + way * (depth * steps - 2) + up * (rise * steps), side = right * 0.8f, top = up * 175;
-    model.glowing(surface, {door + side, door - side, door - side + top, door + side + top}, {18, 26, 60, 255});
+    model.glowing(Surface::iron, {door + side, door - side, door - side + top, door + side + top}, {74, 100, 200, 255});
+    const auto box = [&](Point a, Point b) {
+        put_box(model, Surface::beams, Surface::beams, {std::min(a.x, b.x), a.y, std::min(a.z, b.z)},
+                {std::max(a.x, b.x), b.y, std::max(a.z, b.z)});
+    };
+    const Point post = right * 0.14f, out = way * -8;
+    for (const float end : {1.0f, -1.0f}) box(door + side * end + out, door + (side + post) * end + top + way * 2);
+    box(door - side - post + top + out, door + side + post + top + up * 12 + way * 2);
     const Tint moonlight{130, 160, 240, 120};
-    const Point middle = foot + way * (depth * steps / 2);
-    model.haze(middle + up * 240, right * 1.3f, up * 165, moonlight); // above the steps
     model.haze(foot - way * 50 + up * 2, right * 1.6f, way * 110, moonlight);
 }
 

@@ -68,7 +68,9 @@ RoomModels tower_room() {
     put_way_up(model, Surface::flagstones, {5430, 2 * storey, 5456}, down_plan, 150);
     for (const float y : {110.0f, 390.0f, 670.0f}) {
         put_window(model, {.place = {5000, y, 5600}, .facing = up_plan, .width = 80, .height = 130, .lit = false});
-        put_window(model, {.place = {4400, y, 5100}, .facing = to_left, .width = 80, .height = 130, .lit = false});
+        const float beside_stairs = y < storey ? 5490 : 5100;
+        put_window(model,
+                   {.place = {4400, y, beside_stairs}, .facing = to_left, .width = 80, .height = 130, .lit = false});
         put_lantern(model, {4400, y + 70, 4650}, to_left, 420);
         put_lantern(model, {5600, y + 70, 5000}, to_right, 420);
     }
