@@ -8,6 +8,7 @@
 #include "game/menus/menu_screens.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/system/archives.hpp"
+#include "game/system/keyed_list.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/map_memory.hpp"
@@ -136,6 +137,28 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
         EXPECT_EQ(current_map, next_map);
         EXPECT_EQ(stage_progress->health, 100);
     }
+}
+
+TEST(Stories, TellHowToManTheGunAndWakeTheArmour) {
+    constexpr u8 hall = 16;
+    constexpr s16 at_the_gun = 4, blue_beam = 0x21, armours_class = 2, armours_id = 3;
+    StoryPlay play;
+    play.start(hall);
+    play.step(5 * 30);
+    go_to_zone(play, at_the_gun);
+    EXPECT_TRUE(text_page_is_shown());
+    play.step(5 * 30);
+
+    keyed_list_add(called_enemies, 0, armours_class, 0);
+    play.step(5);
+    const Ptr<Character> armour = event_find_active_character(armours_id);
+    ASSERT_TRUE(armour);
+    const Point asleep = *armour->position;
+    play.step(2 * 30);
+    EXPECT_NEAR(armour->position->z, asleep.z, 5);
+    event_trigger(EventTrigger::beam_touched, blue_beam);
+    play.step(2 * 30);
+    EXPECT_GT(std::hypot(armour->position->x - asleep.x, armour->position->z - asleep.z), 100);
 }
 
 TEST(Stories, BarTheWaysUpUntilSomethingIsDone) {
