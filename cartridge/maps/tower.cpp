@@ -59,6 +59,15 @@ MapPlan tower() {
                .y = storey,
                .floor = first,
                .value = 2});
+    // Who goes on from the checkpoint meets him, too.
+    plan.line({.name = "up the second stairs",
+               .x1 = 4690,
+               .z1 = 4400,
+               .x2 = 4690,
+               .z2 = 4600,
+               .y = storey,
+               .floor = first,
+               .value = 2});
     plan.line({.name = "at the door", .x1 = 4700, .z1 = 5300, .x2 = 5600, .z2 = 5300, .floor = ground, .value = 1});
 
     put_script_zone(plan, first, "at the head of the stairs", {4420, 4620, 4680, 4820}, 2);

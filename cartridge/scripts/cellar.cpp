@@ -40,9 +40,14 @@ script foul_water = 3
   when flag water_has_risen 1
   say 3s water_is_foul
 
-script way_is_shut again
+script way_is_shut
   when in_zone 1
   when flag water_has_risen 0
+  say 2s shut
+script way_is_tried again
+  when in_zone 1
+  when flag water_has_risen 0
+  when action_button
   say 2s shut
 
 script darkness

@@ -30,15 +30,27 @@ script first_gallery = 2
   checkpoint 1
   say 3s up_there
 
-script way_is_shut again
-  when in_zone 1
-  when flag way_is_open 0
-  say 2s shut
 script captain_falls
   when last_died captains_class
   flag way_is_open 1
   prop grille hide
   say 3s open
+script captain_fell_unheard                     # while something else was told
+  when in_zone 1
+  when flag way_is_open 0
+  when no_enemies
+  flag way_is_open 1
+  prop grille hide
+  say 3s open
+script way_is_shut
+  when in_zone 1
+  when flag way_is_open 0
+  say 2s shut
+script way_is_tried again
+  when in_zone 1
+  when flag way_is_open 0
+  when action_button
+  say 2s shut
 
 script lift_begins
   when minutes 0

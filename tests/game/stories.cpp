@@ -162,28 +162,25 @@ TEST(Stories, TellHowToManTheGunAndWakeTheArmour) {
 }
 
 TEST(Stories, BarTheWaysUpUntilSomethingIsDone) {
-    const struct {
-        const char* name;
-        u8 map;
-        EventTrigger opens;
-        s16 value;
-    } ways[]{{"the lever", 17, EventTrigger::object_used, 0x64}, {"the captain", 52, EventTrigger::enemy_died, 2}};
-    constexpr s16 way_up = 1;
-    for (const auto& way : ways) {
-        SCOPED_TRACE(way.name);
+    constexpr s16 way_up = 1, lever = 0x64, guards_class = 2;
+    for (const u8 map : {17, 52}) {
+        SCOPED_TRACE(int(map));
         StoryPlay play;
-        play.start(way.map);
+        play.start(map);
+        keyed_list_add(called_enemies, 0, guards_class, 0); // one of them is the captain
         play.step(5 * 30);
+        play.player().health = s8(100);
         go_to_zone(play, way_up);
-        play.step(2 * 30);
-        EXPECT_EQ(current_map, way.map);
+        play.step(30);
+        play.step(5, {.held = pad_a}); // the lift may have had something to say in between
+        EXPECT_EQ(current_map, map);
         EXPECT_TRUE(text_page_is_shown()) << "she is told why";
-        play.start(way.map);
-        play.step(5 * 30);
         const Local<s16> first, count;
         ASSERT_TRUE(saved_characters_find(first, count));
         for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = s8(0);
-        event_trigger(way.opens, way.value);
+        play.step(3 * 30);
+        if (map == 17) event_trigger(EventTrigger::object_used, lever);
+        else event_trigger(EventTrigger::enemy_died, guards_class);
         play.step(8 * 30);
         go_to_zone(play, way_up);
         play.step(4 * 30);
