@@ -15,24 +15,30 @@ struct DrawnSet {
     int set;
     u32 textures_room;
 };
-inline constexpr std::array<DrawnSet, 9> drawn_sets{{{22, 0x12000},
-                                                     {27, 0xC000},
-                                                     {16, 0x4000},
-                                                     {35, 0x7000},
-                                                     {36, 0x8000},
-                                                     {37, 0x8000},
-                                                     {38, 0x6000},
-                                                     {39, 0x4000},
-                                                     {1, 0x5000}}};
+inline constexpr std::array<DrawnSet, 15> drawn_sets{{{22, 0x12000},
+                                                      {27, 0xC000},
+                                                      {16, 0x4000},
+                                                      {35, 0x7000},
+                                                      {36, 0x8000},
+                                                      {37, 0x8000},
+                                                      {38, 0x6000},
+                                                      {39, 0x4000},
+                                                      {1, 0x5000},
+                                                      {23, 0x5000},
+                                                      {25, 0x5000},
+                                                      {28, 0x5000},
+                                                      {30, 0x5000},
+                                                      {31, 0x5000},
+                                                      {33, 0xA000}}};
 constexpr u32 number_of_set(int set) {
     return u32(std::distance(drawn_sets.begin(), std::ranges::find(drawn_sets, set, &DrawnSet::set)));
 }
 
 /// A set's models, as they lie in segment 3: 32 KB each.
 inline constexpr u32 models_room = 0x8000;
-constexpr CartridgeOffset models_of_set(int set) { return {0x140000 + number_of_set(set) * models_room}; }
+constexpr CartridgeOffset models_of_set(int set) { return {0xD00000 + number_of_set(set) * models_room}; }
 constexpr CartridgeOffset textures_of_set(int set) {
-    u32 place = 0x190000;
+    u32 place = 0xD80000;
     for (u32 i = 0; i < number_of_set(set); ++i) place += drawn_sets[i].textures_room;
     return {place};
 }

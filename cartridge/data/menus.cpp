@@ -14,6 +14,7 @@
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 
+#include "cartridge/maps/maps.hpp"
 #include "cartridge/models/menu_scenes.hpp"
 #include "cartridge/people.hpp"
 
@@ -131,9 +132,17 @@ void put_menus() {
     for (const auto& [label, text] : labels) text_of(label) = place_text(text);
     text_of(player) = cartridge::place<char>(16); // written by the game
     text_of(pak_title) = cartridge::place<char>(20);
-    const Ptr<char> by_chance = place_text("BY CHANCE"), cloister = place_text("CLOISTER");
-    for (u32 i = 0; i < names_of_maps_for_two.count; ++i) names_of_maps_for_two[i] = i == 0 ? by_chance : cloister;
-    for (u32 i = 0; i < names_of_maps_for_more.count; ++i) names_of_maps_for_more[i] = i == 0 ? by_chance : cloister;
+    constexpr u8 any_map = 255;
+    names_of_maps_for_two[0] = names_of_maps_for_more[0] = place_text("BY CHANCE");
+    maps_for_two[0] = maps_for_more[0] = any_map;
+    for (u32 line = 1; line < names_of_maps_for_two.count; ++line) {
+        const MatchPlace& match = match_places[line - 1];
+        names_of_maps_for_two[line] = place_text(match.name);
+        maps_for_two[line] = u8(match.map);
+        if (line >= names_of_maps_for_more.count) continue;
+        names_of_maps_for_more[line] = names_of_maps_for_two[line].value();
+        maps_for_more[line] = u8(match.map);
+    }
     for (u32 i = 0; i < difficulty_names.count; ++i) {
         difficulty_names[i] = menu_labels[u32(easy) + i].value();
         arsenal_names[i] = place_text("ARSENAL " + std::to_string(i + 1));
@@ -169,8 +178,6 @@ void put_menus() {
     fill(places_of_functions, s16(34), s16(-30), s16(-21), s16(-10), s16(34), s16(4));
     fill(songs_to_judge_by, u8(14), u8(13), u8(4), u8(10), u8(16), u8(15), u8(19), u8(0), u8(14), u8(13), u8(4), u8(10),
          u8(16), u8(15), u8(19));
-    for (u32 i = 0; i < maps_for_two.count; ++i) maps_for_two[i] = u8(i == 0 ? 255 : 64);
-    for (u32 i = 0; i < maps_for_more.count; ++i) maps_for_more[i] = u8(i == 0 ? 255 : 64);
 
     const auto paint = [](const Colour& colour, u32 value) { colour.whole = value; };
     const BoxStyle& style = box_styles[0];
@@ -313,12 +320,12 @@ void put_scene_models() {
         scene_entries_a[first_thing_scene + thing] = u8(found_things_entry);
         scene_models[first_thing_scene + thing] = list_of_thing(thing);
     }
-    for (const MatchPlace match_place : {MatchPlace::by_chance, MatchPlace::cloister}) {
-        const u32 scene = u32(first_place_scene) + u32(match_place);
+    for (u32 number = 0; number <= match_places.size(); ++number) {
+        const u32 scene = u32(first_place_scene) + number;
         scene_entries_a[scene] = u8(match_places_entry);
-        scene_models[scene] = list_of(match_place);
+        scene_models[scene] = list_of_place(number);
+        if (number > 0) scenes_of_match_maps[u32(match_places[number - 1].map) - first_match_map] = s32(number);
     }
-    for (u32 i = 0; i < scenes_of_match_maps.count; ++i) scenes_of_match_maps[i] = s32(MatchPlace::cloister);
     scene_models[player_arrow] = place_map_arrow();
     for (u32 i = 0; i < scene_places.count; ++i) { // before the ground that the page has for them
         scene_places[i].x = s16(11);

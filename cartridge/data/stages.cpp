@@ -1,6 +1,7 @@
 #include "cartridge/stage_blocks.hpp"
 
 #include "cartridge/image.hpp"
+#include "cartridge/maps/maps.hpp"
 #include "game/characters/figures_in_memory.hpp"
 #include "game/stage/ambience.hpp"
 #include "game/stage/stage_setup.hpp"
@@ -27,9 +28,9 @@ static void put_stages() {
     struct Look {
         u8 map, set;
     };
-    for (const auto& [map, set] :
-         {Look{0, 22}, {16, 27}, {17, 16}, {52, 35}, {62, 36}, {63, 22}, {64, 37}, {80, 39}, {81, 1}})
+    for (const auto& [map, set] : {Look{0, 22}, {16, 27}, {17, 16}, {52, 35}, {62, 36}, {63, 22}, {80, 39}, {81, 1}})
         stage_data_indices[map] = set;
+    for (const MatchPlace& match : match_places) stage_data_indices[u32(match.map)] = u8(match.set);
     stage_names[2] = place_text("The Cellars");
     stage_names[3] = place_text("Grelmark");
 }

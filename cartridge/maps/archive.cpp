@@ -1,6 +1,8 @@
 #include "cartridge/compress.hpp"
 #include "cartridge/maps/maps.hpp"
 
+#include <algorithm>
+
 namespace cartridge {
 
 MapPlan map_plan(int map) {
@@ -11,11 +13,11 @@ MapPlan map_plan(int map) {
     case 52: return tower();
     case 62: return roof();
     case 63: return yard(true);
-    case 64: return cloister();
     case 80: return eyrie();
     case 81: return training_yard();
-    default: return small_room();
     }
+    const auto place = std::ranges::find(match_places, map, &MatchPlace::map);
+    return place != match_places.end() ? place->plan() : small_room();
 }
 
 Bytes map_archive() {

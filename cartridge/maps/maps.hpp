@@ -18,10 +18,17 @@ MapPlan great_hall();
 MapPlan cellar();
 MapPlan tower();
 MapPlan roof();
-MapPlan cloister();
 MapPlan eyrie();
 MapPlan training_yard();
 MapPlan small_room(); // all other maps
+
+/// Where matches are fought, as menus list it: all for two players, and the first six for more.
+struct MatchPlace {
+    const char* name;
+    int map, set; // of stage data
+    MapPlan (*plan)();
+};
+extern const std::span<const MatchPlace> match_places;
 
 // --- how their areas are lit -----------------------------------------------------------------------------------------
 

@@ -1,74 +1,9 @@
-/// The cloister for matches, the bird's eyrie, the training yard, and the room that stands for all other maps.
+/// The bird's eyrie, the training yard, and the room that stands for all other maps.
 #include "cartridge/maps/maps.hpp"
 
 namespace cartridge {
 
 using namespace game;
-
-/// What two players fight for. Its size says how long it stays away, or how far it flies.
-static PropPlacement& put_token(MapPlan& plan, int floor, Spot spot, PropKind::Number kind, PropModel::Number model,
-                                int size) {
-    PropPlacement& token = plan.prop(floor, spot, {15, 20, 15}, kind);
-    token.behaviour = PropPlacement::is_trigger;
-    token.model = u8(model);
-    token.hit_points = u16(size);
-    return token;
-}
-
-static void put_tokens(MapPlan& plan, int garden) {
-    put_token(plan, garden, {5000, 0, 4700}, PropKind::carried_token, PropModel::token, 1);
-
-    constexpr PropModel::Number colours[]{PropModel::token, PropModel::restless_token, PropModel::changing_token};
-    int i = 0;
-    for (const auto& [x, z] : std::initializer_list<std::pair<int, int>>{{4400, 4400},
-                                                                         {5600, 5600},
-                                                                         {5000, 4300},
-                                                                         {5000, 5700},
-                                                                         {4250, 5000},
-                                                                         {5750, 5000},
-                                                                         {4400, 5600},
-                                                                         {5600, 4400},
-                                                                         {5000, 4800}})
-        put_token(plan, garden, {x, 0, z}, PropKind::coloured_token, colours[i++ % 3], 2);
-
-    // The players' ways are as long as each other: what one has here, the other has over there.
-    int number = 1;
-    for (const auto& [x, z] : std::initializer_list<std::pair<int, int>>{
-             {4650, 4300}, {5350, 4750}, {4350, 5150}, {5000, 5700}, {5650, 4650}, {4650, 4750}, {5300, 5250}}) {
-        for (const bool second : {false, true}) {
-            PropPlacement& light = put_token(plan, garden, {second ? 10000 - x : x, 0, second ? 10000 - z : z},
-                                             PropKind::caught_token, PropModel::token, 3);
-            light.options = u16(number % 3 << 8 | PropModel::token);
-            light.key = u8(second ? number + 7 : number);
-        }
-        ++number;
-    }
-}
-
-/// Map 64: all match types are played here.
-MapPlan cloister() {
-    MapPlan plan("the cloister");
-    const int outdoors = plan.area(under_the_moon("the garden"));
-    const int garden =
-        plan.room({.name = "the garden", .area = outdoors, .plot = {4000, 4000, 6000, 6000}, .walls = 400});
-    constexpr int low = 90; // one shoots over them
-    plan.block(garden, {4500, 4500, 4800, 4530}, low);
-    plan.block(garden, {5200, 4500, 5500, 4530}, low);
-    plan.block(garden, {4500, 5470, 4800, 5500}, low);
-    plan.block(garden, {5200, 5470, 5500, 5500}, low);
-    plan.block(garden, {4940, 4940, 5060, 5060}, 220); // the fountain
-
-    put_moon(plan, garden);
-    plan.start(0, garden, {4300, 0, 4300}, 45);
-    plan.start(1, garden, {5700, 0, 5700}, -135);
-    plan.start(2, garden, {5700, 0, 4300}, -45);
-    plan.start(3, garden, {4300, 0, 5700}, 135);
-
-    put_tokens(plan, garden);
-    put_item(plan, garden, {4150, 0, 5000}, PropKind::hand_repeater);
-    put_item(plan, garden, {5850, 0, 5000}, PropKind::hand_scatter_gun);
-    return plan;
-}
 
 /// Map 80: the other title scene. The player stands in area 4 and looks at the machines in area 0.
 MapPlan eyrie() {

@@ -4,6 +4,7 @@
 #include "cartridge/maps/maps.hpp"
 #include "cartridge/models/model_block.hpp"
 
+#include <algorithm>
 #include <cmath>
 
 namespace cartridge {
@@ -24,12 +25,17 @@ static Bytes weapon_matrix(float size, float up, float ahead) {
 }
 
 /// As a model on a table, from the plan that it is built by.
-static Solid cloister_model() {
-    constexpr float scale = 1 / 60.0f, thick = 0.6f, rim = 2;
-    constexpr Solid::Paint paving = 0x706880, stone = 0xA89CA8, old_wall = 0x584C68;
-    const MapPlan plan = cloister();
+static Solid model_of(const MapPlan& plan) {
+    constexpr float radius = 20, thick = 0.6f, rim = 2, highest = 6; // it turns, and has to stay on the screen
+    constexpr Solid::Paint paving = 0x706880, stone = 0xA89CA8, wood = 0x9C7048, straw = 0xC8A860, leaves = 0x608858,
+                           old_wall = 0x584C68;
     const Plot& garden = plan.floors[0].plot;
     const float middle_x = float(garden.left + garden.right) / 2, middle_z = float(garden.top + garden.bottom) / 2;
+    const float scale = radius / std::hypot(float(garden.right) - middle_x, float(garden.bottom) - middle_z);
+    const auto paint_of = [&](Material material) {
+        const bool grows = plan.floors[0].material == Material::earth;
+        return material == Material::wood ? wood : material != Material::earth ? stone : grows ? leaves : straw;
+    };
     Solid model;
     const auto put = [&](Solid::Paint paint, const Plot& plot, float from, float to, float wider = 0) {
         model.box(
@@ -37,7 +43,11 @@ static Solid cloister_model() {
             {(float(plot.right) - middle_x) * scale + wider, to, (float(plot.bottom) - middle_z) * scale + wider});
     };
     put(paving, garden, -1, 0, thick);
-    for (const MapPlan::Block& block : plan.blocks) put(stone, block.plot, 0, float(block.height) * scale);
+    for (const MapPlan::Floor& floor : plan.floors)
+        if (floor.drawn && floor.height > 0 && !(floor.flags & Zone::stairs))
+            put(paint_of(floor.material), floor.plot, 0, float(floor.height) * scale);
+    for (const MapPlan::Block& block : plan.blocks)
+        put(paint_of(block.material), block.plot, 0, std::min(float(block.height) * scale, highest));
     const auto [left, top, right, bottom] = garden;
     for (const Plot& wall : {Plot{left, top, right, top}, Plot{left, bottom, right, bottom},
                              Plot{left, top, left, bottom}, Plot{right, top, right, bottom}})
@@ -56,11 +66,12 @@ static Solid question_mark() {
     return model;
 }
 
-static Bytes match_places() {
-    constexpr u32 start = list_of(MatchPlace::by_chance).address, end = start + 0x4000, room = 16;
-    ModelBlock block({start, end}, {{list_of(MatchPlace::count).address, end}});
-    block.put_fine(list_of(MatchPlace::by_chance), room, question_mark());
-    block.put_fine(list_of(MatchPlace::cloister), room, cloister_model());
+static Bytes models_of_places() {
+    constexpr u32 start = list_of_place(0).address, end = start + 0x10000, room = 16;
+    u32 number = 0;
+    ModelBlock block({start, end}, {{list_of_place(u32(match_places.size()) + 1).address, end}});
+    block.put_fine(list_of_place(number++), room, question_mark());
+    for (const MatchPlace& match : match_places) block.put_fine(list_of_place(number++), room, model_of(match.plan()));
     return block.bytes();
 }
 
@@ -83,7 +94,7 @@ Bytes scenes_behind_menus() {
                 for (int shift = 24; shift >= 0; shift -= 8) lists.push_back(u8(word >> shift));
     }
     lists.insert(lists.end(), matrices.begin(), matrices.end());
-    return pack_archive(std::vector<Bytes>{lists, found_things(), match_places()});
+    return pack_archive(std::vector<Bytes>{lists, found_things(), models_of_places()});
 }
 
 } // namespace cartridge

@@ -34,11 +34,10 @@ constexpr guest::Ptr<game::DisplayCommand> list_of_thing(u32 thing) {
 }
 Bytes found_things();
 
-/// Places for matches, in an entry of their own.
-enum class MatchPlace : u32 { by_chance, cloister, count };
+/// Places for matches, in an entry of their own: first what stands for any, then all in their order.
 inline constexpr u32 match_places_entry = 2;
-constexpr guest::Ptr<game::DisplayCommand> list_of(MatchPlace place) {
-    return game::scene_bank_a.place.as<game::DisplayCommand>() + s32(place) * 2;
+constexpr guest::Ptr<game::DisplayCommand> list_of_place(u32 number) {
+    return game::scene_bank_a.place.as<game::DisplayCommand>() + s32(number) * 2;
 }
 
 /// The player on the map. Takes its room while data is written.

@@ -10,9 +10,10 @@ namespace cartridge {
 
 using namespace game;
 
-static constexpr RoomSet sets[]{{22, yard_room},     {27, hall_room},  {38, small_room_models},
-                                {16, cellar_room},   {35, tower_room}, {36, roof_room},
-                                {37, cloister_room}, {39, eyrie_room}, {1, training_room}};
+static constexpr RoomSet sets[]{{22, yard_room},    {27, hall_room},    {38, small_room_models}, {16, cellar_room},
+                                {35, tower_room},   {36, roof_room},    {37, cloister_room},     {39, eyrie_room},
+                                {1, training_room}, {33, gallery_room}, {25, vaults_room},       {28, barn_room},
+                                {30, chapel_room},  {31, kitchen_room}, {23, garden_room}};
 extern const std::span<const RoomSet> room_sets = sets;
 
 static void put_list(Bytes& block, u32 offset, std::initializer_list<DisplayCommand> commands) {
@@ -33,7 +34,7 @@ RoomData room_data(int set, const RoomModels& models) {
 
     // Some sets' lists the game knows by their places. For the others it looks for lists and for vertices beside them.
     constexpr u32 segment = 0x03000000, hall_model = 0, hall_underlay = 0x1E0, hall_overlay = 0x1950;
-    const bool is_hall = set == 27, is_known = is_hall || set == 22 || (set >= 35 && set <= 38);
+    const bool is_hall = set == 27, is_known = is_hall || set == 22 || set == 33 || (set >= 35 && set <= 38);
     if (!is_known) {
         for (const RoomModel& model : models) model.write(data.lists, data.lists, segment);
         return data;

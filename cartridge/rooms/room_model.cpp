@@ -35,6 +35,7 @@ constexpr Look looks[]{
     {Texture::tiles, 0x140E18, 0x9A5A58, 320, 160},   // tiles
     {Texture::earth, 0x1C1C24, 0x7C7A80, 400, 200},   // earth
     {Texture::earth, 0x10161A, 0x4C5C50, 800, 400},   // grass
+    {Texture::earth, 0x0C1C16, 0x86AC78, 150, 75},    // leaves
     {Texture::water, 0x0A1028, 0x7C92CC, 560, 280},   // water
     {Texture::earth, 0x1C1C22, 0x5C5C68, 100, 50},    // iron
     {Texture::cloth, 0x5A1218, 0xE0A850, 200, 100},   // carpet

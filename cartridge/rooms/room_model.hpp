@@ -34,6 +34,7 @@ enum class Surface : u8 {
     tiles,
     earth,
     grass,
+    leaves,
     water,
     iron,
     carpet,

@@ -15,6 +15,12 @@ RoomModels cellar_room();
 RoomModels tower_room();
 RoomModels roof_room();
 RoomModels cloister_room();
+RoomModels gallery_room();
+RoomModels garden_room();
+RoomModels vaults_room();
+RoomModels barn_room();
+RoomModels chapel_room();
+RoomModels kitchen_room();
 RoomModels eyrie_room();
 RoomModels training_room();
 

@@ -8,9 +8,37 @@
 using namespace cartridge;
 
 TEST(MapPlan, AllMapsOfTheSampleAreSound) {
-    for (const int map : {0, 16, 17, 52, 62, 63, 64, 80, 81, 1}) {
+    for (const int map : {0, 16, 17, 52, 62, 63, 64, 65, 66, 67, 68, 69, 70, 71, 80, 81, 1}) {
         const MapPlan plan = map_plan(map);
         EXPECT_NO_THROW(EXPECT_LE(plan.block().size(), game::unpacked_map_room)) << plan.name;
+    }
+}
+
+TEST(MapPlan, PlacesForMatchesHaveRoomWhereOneBeginsAndForWhatOneTakes) {
+    constexpr int half_body = 45;
+    for (const MatchPlace& match : match_places) {
+        const MapPlan plan = match.plan();
+        const auto is_free = [&](int x, int y, int z, int margin) {
+            const auto holds = [&](const Plot& p, int more) {
+                return x > p.left - more && x < p.right + more && z > p.top - more && z < p.bottom + more;
+            };
+            return holds(plan.floors[0].plot, -margin) &&
+                   std::ranges::none_of(plan.floors, [&](auto& f) { return f.height > y && holds(f.plot, margin); }) &&
+                   std::ranges::none_of(plan.blocks, [&](auto& block) {
+                       return plan.floors[size_t(block.floor)].height + block.height > y && holds(block.plot, margin);
+                   });
+        };
+        for (const Made<game::PropPlacement>& prop : plan.props) {
+            if (!prop->behaviour.has(game::PropPlacement::is_trigger)) continue;
+            const auto& at = prop->position;
+            EXPECT_TRUE(is_free(at[0], at[1], at[2], half_body)) << match.name << ", " << at[0] << ", " << at[2];
+        }
+        for (const Made<game::Marker>& marker : plan.markers) {
+            const game::Vector& at = *marker->position;
+            EXPECT_TRUE(marker->kind == game::lamp_marker ||
+                        is_free(int(at.x), int(at.y), int(at.z), marker->kind == game::spawn_marker ? half_body : 10))
+                << match.name << ", " << at.x << ", " << at.z;
+        }
     }
 }
 

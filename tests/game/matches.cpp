@@ -1,5 +1,6 @@
 #include "game/versus/match.hpp"
 
+#include "cartridge/maps/maps.hpp"
 #include "game/camera/camera.hpp"
 #include "game/characters/damage.hpp"
 #include "game/hud/ammunition.hpp"
@@ -511,15 +512,18 @@ private:
 } // namespace
 
 TEST_F(Match, ManyAreFoughtToTheirEnds) {
-    const int matches = std::getenv("KESTRUN_LONG_TESTS") ? 100 : 9;
+    const int matches = std::getenv("KESTRUN_LONG_TESTS") ? 144 : 18; // of the first ones, all rules in all places
     std::mt19937 dice(7);
     std::map<std::string, int> ends;
     u32 longest_list = 0;
     for (int match = 0; match < matches; ++match) {
         const u32 players = match % 9 < 5 ? 2 : 3 + dice() % 2;
         const s32 rules = match % 9 < 5 ? match % 9 + 1 : match % 9 - 4;
-        SCOPED_TRACE(std::to_string(players) + " players, rules " + std::to_string(rules));
+        play.place = u8(1 + match % (players == 2 ? 8 : 6));
         play.begin(players, rules, u8(1 + dice() % 3), 5);
+        const cartridge::MapPlan place = cartridge::map_plan(current_map);
+        const auto& [left, top, right, bottom] = place.floors[0].plot;
+        SCOPED_TRACE(std::to_string(players) + " players, rules " + std::to_string(rules) + ", in " + place.name);
         std::array<Bot, 4> bots;
         u32 frames = 0;
         for (bool fights = true; fights; ++frames) {
@@ -541,8 +545,8 @@ TEST_F(Match, ManyAreFoughtToTheirEnds) {
             if (match_phase == bout_runs)
                 for (u32 player = 0; player < player_count; ++player) {
                     const Vector& at = *player_records[player]->position;
-                    ASSERT_TRUE(at.x > 3990 && at.x < 6010 && at.z > 3990 && at.z < 6010 && std::abs(at.y) < 300)
-                        << "player " << player << " has left the cloister";
+                    ASSERT_TRUE(at.x > left && at.x < right && at.z > top && at.z < bottom && std::abs(at.y) < 300)
+                        << "player " << player << " has left it";
                 }
             fights = match_phase != 0 || match_outcome == MatchOutcome::next_round;
         }

@@ -80,6 +80,8 @@ protected:
         spawn_area_draw_object(slot);
     }
 
+    void expect_as_they_were(std::span<const Look> all, const char* name);
+
     Picture look(const Look& from) {
         current_areas[0].first = from.area;
         current_areas[0].second = from.second;
@@ -120,17 +122,30 @@ constexpr Look looks[]{
     {"small_fire", 38, 1, {5050, 170, 4560}, {4950, 130, 5500}, true},
     {"small_door", 38, 1, {5300, 170, 5400}, {4600, 130, 4600}},
 };
+constexpr Look looks_at_matches[]{
+    {"gallery_floor", 33, 65, {4250, 190, 4900}, {5700, 130, 5200}, true},
+    {"gallery_above", 33, 65, {5500, 330, 4300}, {4700, 130, 5600}},
+    {"garden_path", 23, 66, {4200, 170, 4150}, {4800, 150, 5400}, true},
+    {"garden_lawn", 23, 66, {5000, 260, 5450}, {5050, 60, 4600}},
+    {"vaults_middle", 25, 67, {4700, 170, 5350}, {5300, 130, 4600}},
+    {"vaults_side", 25, 67, {5850, 170, 4100}, {4700, 100, 4300}, true},
+    {"barn_straw", 28, 69, {4150, 190, 4350}, {5400, 110, 5100}, true},
+    {"barn_wall", 28, 69, {5300, 190, 5700}, {4800, 130, 4300}},
+    {"chapel_aisle", 30, 70, {5000, 190, 5950}, {5000, 200, 4000}},
+    {"chapel_pews", 30, 70, {4350, 190, 4100}, {5600, 130, 5300}, true},
+    {"kitchen_hearth", 31, 71, {5350, 200, 5500}, {4850, 110, 4450}, true},
+    {"kitchen_shelves", 31, 71, {5500, 190, 4600}, {4400, 110, 5000}},
+};
 
 } // namespace
 
-/// After a change that is meant: KESTRUN_ACCEPT=1, and look at the new picture.
-TEST_F(RoomPictures, AreAsTheyWere) {
+void RoomPictures::expect_as_they_were(std::span<const Look> all, const char* name) {
     constexpr u32 columns = 3, width = 320, height = 240;
     Picture sheet{columns * width, 0, {}};
     int set = -1;
     u32 count = 0;
     const char* wanted = std::getenv("KESTRUN_ROOM");
-    for (const Look& from : looks) {
+    for (const Look& from : all) {
         if (wanted ? std::string(from.name).find(wanted) == std::string::npos : !from.on_sheet) continue;
         if (from.set != set) enter(set = from.set, from.map);
         const Picture shown = look(from);
@@ -143,12 +158,17 @@ TEST_F(RoomPictures, AreAsTheyWere) {
                         &sheet.pixels[(size_t(top + y) * sheet.width + left) * 4]);
         ++count;
     }
-    if (!wanted && enlarged() == 1) expect_reference_picture(sheet, "rooms.png");
+    if (!wanted && enlarged() == 1) expect_reference_picture(sheet, name);
 }
+
+/// After a change that is meant: KESTRUN_ACCEPT=1, and look at the new picture.
+TEST_F(RoomPictures, AreAsTheyWere) { expect_as_they_were(looks, "rooms.png"); }
+TEST_F(RoomPictures, OfMatchesAreAsTheyWere) { expect_as_they_were(looks_at_matches, "match_rooms.png"); }
 
 static constexpr struct {
     int set, map;
-} rooms_of_maps[]{{22, 0}, {22, 63}, {27, 16}, {38, 1}, {16, 17}, {35, 52}, {36, 62}, {37, 64}, {39, 80}, {1, 81}};
+} rooms_of_maps[]{{22, 0}, {22, 63}, {27, 16}, {38, 1},  {16, 17}, {35, 52}, {36, 62}, {37, 64}, {39, 80},
+                  {1, 81}, {33, 65}, {23, 66}, {25, 67}, {36, 68}, {28, 69}, {30, 70}, {31, 71}};
 static cartridge::RoomModels models_of(int set) {
     return std::ranges::find(cartridge::room_sets, set, &cartridge::RoomSet::set)->build();
 }

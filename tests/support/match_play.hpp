@@ -13,6 +13,8 @@
 
 class MatchPlay : public StagePlay {
 public:
+    u8 place = 1; // the menus' line
+
     /// Minutes and thousands of points are the limits.
     void begin(u32 players, s32 rules, u8 minutes = game::MatchSettings::no_limit, u8 thousands = 10) {
         using namespace game;
@@ -23,6 +25,7 @@ public:
         retrace();
         set_play_mode(players);
         settings.rules_for_two = settings.rules_for_more = u8(rules);
+        settings.map_for_two = settings.map_for_more = place;
         match_rules_apply(rules, s32(players));
         settings.minutes = minutes;
         settings.thousands = thousands;
