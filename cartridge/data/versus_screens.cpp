@@ -26,7 +26,7 @@ void put_settings() {
     put(score_limit_text, "%d,000");
     put(time_limit_text, "%d MIN");
     fill(letters_of_lines, 20, 10, 8);
-    fill(places_of_lines, 0, 12, 24);
+    fill(places_of_lines, -1, 15, 31); // beside the menu
 }
 
 void put_choices() {
