@@ -59,8 +59,9 @@ Face odo() {
             eyes(0x3C2818)};
 }
 Face squire() {
-    return {shoulders(0x8C3854), collar(0xE8C870), hair_behind(0xD0A050),
-            skin(0xF0C8A8),      fringe(0xDCB060), eyes(0x304860)};
+    Layer tabard{{{{7.5f, 18.5f}, {16.5f, 18.5f}, {18, 26}, {6, 26}}}, rgb(0x8C3854)};
+    Layer short_hair{oval({12, 8.5f}, 12.5f, 12.5f), rgb(0xC89848)};
+    return {shoulders(0xE4D8C4), tabard, short_hair, skin(0xF0C8A8), fringe(0xDCB060), eyes(0x304860)};
 }
 Face cook() {
     Layer hat{{{{7, 8}, {6.5f, 4}, {4.5f, 2}, {8, 0.5f}, {12, 0}, {16, 0.5f}, {19.5f, 2}, {17.5f, 4}, {17, 8}}},

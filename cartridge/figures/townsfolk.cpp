@@ -76,7 +76,9 @@ Figure townsfolk() {
     squire.add(Bone::waist, wine, 12, {level(108, 21, 18, 0, 3.2), level(90, 20, 16.6), level(70, 20, 16)});
     squire.add(Bone::waist, gold, 12, {level(73, 20, 16), level(69, 20.6, 16.6)});
     add_short_hair(squire, fair_hair, 172);
-    squire.add(Bone::head, fair_hair, 10, {level(178, 0.8, 0.8), level(176, 6.4, 7.4), level(168, 9.4, 10.9)});
+    squire.add(Bone::head, fair_hair, 12,
+               {level(178, 0.8, 0.8, 0, -0.6), level(176.6, 6.4, 7.4, 0, -0.6), level(172.6, 9, 10.6, 0, -0.2),
+                level(166.4, 9.8, 11.6)});
 
     FigureModel cook = dressed(linen);
     add_apron(cook, linen);
