@@ -180,7 +180,7 @@ void mods_page(MenuScreen& screen, MenuTurn& turn) {
         screen.action(error.path.filename().c_str(), "Can't be opened", help.c_str());
     }
     if (shown.mods.empty() && shown.errors.empty())
-        screen.action("There are none", "", "Put mods into the folder mods beside the program.");
+        screen.action("There were none at the start", "", "Put mods into the folder mods beside the program.");
     screen.end();
 }
 
