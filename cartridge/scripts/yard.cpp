@@ -69,7 +69,7 @@ script news not_after_jump                      # nor after her death
   play odo_there turn_left 90
   say 3s before_the_lamps
   wait 3.5s
-  walk odo_there 5300 4500 5550 4000 1
+  walk odo_there 5300 4500 5350 3850 1
   glide target 2 nobody 0 5000 130 4260 2s      # round to where the player sees her from
   glide eye 2 nobody 0 5000 130 3890 2s
   wait 2.2s
