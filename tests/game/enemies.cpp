@@ -519,7 +519,8 @@ class Watcher {
 public:
     void look(const Character& enemy, FightReport& report) {
         const bool fresh = enemy.slot != slot || enemy.saved_index != saved;
-        const bool stands = enemy.state == EnemyState::stands || enemy.state == EnemyState::looks_about;
+        const bool stands = (enemy.state == EnemyState::stands || enemy.state == EnemyState::looks_about) &&
+                            !enemy.orders->options.has(Orders::sleeps);
         idle = stands && enemy.notices.has(Character::sees_player) && !fresh ? idle + 1 : 0;
         const Point place = *enemy.position;
         const s16 animation = enemy.animation;
