@@ -33,8 +33,8 @@ void put_shots() {
     constexpr u8 no_smoke = 255;
     constexpr Weapon by_number[]{
         {28, 0, 4},       {29, 1, 3},       {30, 1, 4},        {31, 2, 0},       {28, 0, 4},       {32, 1, 4},
-        {28, 0, 1},       {33, 1, 1},       {33, no_smoke, 0}, {31, 2, 0},       {33, 1, 1},       {32, 1, 5},
-        {32, 1, 3},       {0, no_smoke, 0}, {0, no_smoke, 0},  {0, no_smoke, 0}, {0, no_smoke, 0}, {0, no_smoke, 0},
+        {28, 0, 1},       {33, 1, 1},       {33, no_smoke, 0}, {31, 2, 0},       {33, 1, 1},       {32, 1, 3},
+        {32, 1, 2},       {0, no_smoke, 0}, {0, no_smoke, 0},  {0, no_smoke, 0}, {0, no_smoke, 0}, {0, no_smoke, 0},
         {0, no_smoke, 0}, {55, 0, 3},       {34, no_smoke, 6},
     };
     for (u32 i = 0; i < std::size(by_number); ++i) {

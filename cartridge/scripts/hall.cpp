@@ -26,9 +26,11 @@ page key_found told
   You have the key now.
   Take his shells.
 page beams_kill told
-  Red kills. Find the switch.
+  Red kills, blue wakes the armour.
+  Find the switch.
 page blue_calls told
-  Blue woke the armour. Run!
+  The armour is awake. Run!
+  It takes a lot of shots.
 page how_to_man_the_gun told
   Behind it, %BA mans the gun.
 page beams_go_out told

@@ -14,9 +14,9 @@ page on_fires told
 page on_reloads told
   Full again. %BU changes weapons.
 page on_leans told
-  Go to its end and aim from there.
+  Now aim from its end, and fire.
 page on_fires_leaning told
-  Fired from cover. Nobody saw you.
+  Unseen! That is all I can teach.
 page on_rolls told
   Quick! At a wall, %BA leans on it.
 page on_changes_weapon told
