@@ -28,7 +28,6 @@ script way_to_the_roof = 1
 script first_gallery = 2
   when in_zone 2
   checkpoint 1
-  say 3s up_there
 
 script captain_falls
   when last_died captains_class
@@ -55,6 +54,8 @@ script way_is_tried again
 script lift_begins
   when minutes 0
   prop grille show
+  say 3.5s up_there
+  wait 3.5s                                     # each of its stops ends what is told
   prop goods_lift start
 # It rests by a timer: while a script waits no other one begins, and she would stand before the way to the roof.
 script lift_is_down again

@@ -294,7 +294,7 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
 
 TEST(Stories, TheWayToTheRoofIsOpenWhileTheLiftRests) {
     StoryPlay play;
-    for (const u32 second : {1, 6, 8, 10, 12, 14}) {
+    for (const u32 second : {4, 6, 8, 10, 12, 14}) { // nobody is up there any sooner
         play.start(52);
         constexpr u8 captain_has_fallen = 6;
         game_flag_set(captain_has_fallen, true);
