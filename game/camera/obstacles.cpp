@@ -103,9 +103,9 @@ static void keep_off_things_and_walls(Ptr<ObjectSlot> slot) {
     }
     for (s16 i = 0; i < node_count; ++i) {
         const Node& node = stage_nodes[u32(i)];
+        if (!node.flags.has(Node::seen) || u32(node.outer_zone) >= stage_zones.count) continue; // of no zone
         const float bottom = float(stage_zones[u32(node.outer_zone)].height);
-        if (node.flags.has(Node::seen) && between(height, bottom, bottom + float(node.height)))
-            keep_off(camera, foot, ends_of(i), near_plane);
+        if (between(height, bottom, bottom + float(node.height))) keep_off(camera, foot, ends_of(i), near_plane);
     }
 }
 
