@@ -65,7 +65,7 @@ static Index list_snapshots() {
 
 static std::mutex mutex;
 static Index& recorded() { // with the mutex held
-    static Index index = list_snapshots();
+    static Index& index = *new Index(list_snapshots()); // never destroyed: files may still be written at the end
     return index;
 }
 
