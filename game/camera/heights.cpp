@@ -26,8 +26,9 @@ void camera_near_height(Ptr<ObjectSlot> slot) {
 
 float height_of_eye(const Camera& camera, const Character& him) {
     constexpr float storey = 180, room = 20; // nobody stands below a lower one
-    // Either lifts it over him. Both would have it look down on him from nearby.
-    const float raised = std::max(camera.platform_height.value(), camera.near_height.value());
+    // Either lifts it over him. Both would have it look down on him from nearby, as it may from a place that is given.
+    const float platform = camera.platform_height, near = camera.near_height;
+    const float raised = camera.mode > Camera::glides ? platform + near : std::max(platform, near);
     const float height = camera.position->y + camera.height_offset + raised + camera.height_to_lose;
     const Local<Vector> eye;
     *eye = {camera.position->x, height, camera.position->z};
