@@ -1,4 +1,5 @@
 #include "game/camera/camera.hpp"
+#include "game/camera/heights.hpp"
 
 #include "game/camera/following.hpp"
 #include "game/graphics/frame.hpp"
@@ -483,6 +484,12 @@ TEST(Cameras, StandAtAFixedMarker) {
     EXPECT_EQ(f.camera().position->y, room.camera.y);
     EXPECT_NEAR(f.camera().target->x, room.camera.x + 100, 0.01);
     EXPECT_NEAR(f.camera().target->z, room.camera.z, 0.01);
+
+    f.camera().platform_height = f.camera().near_height = 0.0f;
+    const float height = height_of_eye(f.camera(), f.figure());
+    f.camera().platform_height = 10.0f;
+    f.camera().near_height = 5.0f;
+    EXPECT_EQ(height_of_eye(f.camera(), f.figure()), height + 15) << "both raise it";
     room.go_back(f);
     f.step();
     EXPECT_EQ(f.camera().mode, Camera::follows);
