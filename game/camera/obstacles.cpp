@@ -5,6 +5,7 @@
 #include "game/camera/player_look.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/plan_geometry.hpp"
+#include "game/world/box_crossing.hpp"
 #include "game/world/character.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/nodes.hpp"
@@ -35,6 +36,32 @@ static WallEnds ends_of(s16 node) {
     return {corner(stage_nodes[u32(node)].from), corner(stage_nodes[u32(node)].to)};
 }
 
+/// An enemy who sleeps stays where he is, as things do. Others are soon out of the way.
+static bool sleeps(const ObjectSlot& slot) {
+    if (slot.role != enemy_role) return false;
+    const Character& enemy = *slot.record.as<Character>();
+    return enemy.orders->options.has(Orders::sleeps) && !enemy.presence.has(Body::unhittable);
+}
+
+/// Takes a sleeper who is nearer than what was found so far. He would also fill half of the picture from beside the
+/// way.
+static bool meets_sleeper(Ptr<Vector> from, Ptr<Vector> to, Ptr<Vector> place, Ptr<float> distance) {
+    constexpr float beside = 25;
+    bool found = false;
+    for (Ptr<ObjectSlot> slot = tracked_head; slot; slot = slot->tracked->next) {
+        if (!sleeps(*slot)) continue;
+        const Body& body = *slot->record.as<Body>();
+        const Point foot = *body.position;
+        const float x = body.size->x + beside, z = body.size->z + beside;
+        if (!segment_box_test(from, to, place, foot.x - x, foot.y, foot.z - z, foot.x + x, foot.y + body.size->y,
+                              foot.z + z, *distance, 0))
+            continue;
+        *distance = distance_3d(from, place);
+        found = true;
+    }
+    return found;
+}
+
 /// The first thing between a character's head and the eye. He can look over low walls.
 static std::optional<Point> find_obstacle(Ptr<ObjectSlot> slot) {
     const Character& him = *followed_by(slot);
@@ -46,8 +73,11 @@ static std::optional<Point> find_obstacle(Ptr<ObjectSlot> slot) {
     *to = seen_from(camera_of(slot));
 
     const bool has_wall = node_find_nearest(from, to, at_wall, wall, wall_distance, 0, Node::seen);
-    const bool has_thing =
-        sweep_test_objects(slot, thing, from, to, at_thing, 350, thing_distance, 0, swept_things, nearest_hit);
+    constexpr float range = 350;
+    bool has_thing =
+        sweep_test_objects(slot, thing, from, to, at_thing, range, thing_distance, 0, swept_things, nearest_hit);
+    if (!has_thing) *thing_distance = range;
+    has_thing |= meets_sleeper(from, to, at_thing, thing_distance);
     if (has_wall && !(has_thing && *thing_distance < *wall_distance)) {
         const Node& node = stage_nodes[u32(*wall)];
         if (from->y <= float(node.height + stage_zones[u32(node.outer_zone)].height)) return *at_wall;
@@ -94,12 +124,17 @@ static void keep_off_things_and_walls(Ptr<ObjectSlot> slot) {
     const Point foot = *followed_by(slot)->position;
     for (Ptr<ObjectSlot> thing = tracked_head; thing; thing = thing->tracked->next) {
         const Body& body = *thing->record.as<Body>();
-        const float bottom = body.position->y;
-        if (thing->role != target_role || body.presence.has(Body::unhittable) ||
-            !between(height, bottom, bottom + body.size->y))
+        const Point place = *body.position, size = *body.size;
+        const bool is_sleeper = sleeps(*thing);
+        if (!(thing->role == target_role || is_sleeper) || body.presence.has(Body::unhittable) ||
+            !between(height, place.y, place.y + size.y))
             continue;
-        for (s32 i = 0; i < 4; ++i)
-            keep_off(camera, foot, {body.corners[i], body.corners[(i + 1) % 4]}, near_plane + handle);
+        const auto corner = [&](s32 i) -> Point {
+            if (!is_sleeper) return body.corners[i % 4]; // characters have none
+            const bool high_x = i % 4 == 1 || i % 4 == 2, high_z = i % 4 >= 2;
+            return {place.x + (high_x ? size.x : -size.x), 0, place.z + (high_z ? size.z : -size.z)};
+        };
+        for (s32 i = 0; i < 4; ++i) keep_off(camera, foot, {corner(i), corner(i + 1)}, near_plane + handle);
     }
     for (s16 i = 0; i < node_count; ++i) {
         const Node& node = stage_nodes[u32(i)];

@@ -14,6 +14,7 @@
 #include "game/world/sight.hpp"
 #include "game/world/walls.hpp"
 #include "tests/support/bodies.hpp"
+#include "tests/support/enemy_play.hpp"
 #include "tests/support/steering.hpp"
 
 #include <gtest/gtest.h>
@@ -212,6 +213,31 @@ TEST(Cameras, SeeHerOnStairsAndBelowLedges) {
     play.step(110);
     EXPECT_EQ(play.player().position->y, 0) << "she has dropped";
     EXPECT_GT(plan_distance(player_eye[0], *play.player().position), 150);
+}
+
+/// She turns her back to a suit of armour that sleeps, near by and farther off. The eye is before him, or beside him.
+TEST(Cameras, KeepSleepersOutOfThePicture) {
+    constexpr u8 hall = 16;
+    constexpr u16 armours = 2;
+    constexpr float near_plane = 10;
+    EnemyPlay play;
+    play.begin(hall);
+    const Character& sleeper = play.bring(armours, Orders::sleeps);
+    const Point him = *sleeper.position;
+    for (const float distance : {180.0f, 250.0f, 300.0f, 380.0f})
+        for (const float aside : {-45.0f, 0.0f, 20.0f}) {
+            SCOPED_TRACE(testing::Message() << distance << " off, " << aside << " aside");
+            *play.player().position = {him.x + aside, 0, him.z - distance};
+            play.player().heading = pi;
+            play.step(1);
+            cameras[0]->position->x = him.x + aside;
+            cameras[0]->position->z = him.z - distance + 340;
+            play.step(30);
+            EXPECT_TRUE(player_eye.z[0] < him.z - sleeper.size->z - near_plane ||
+                        std::abs(player_eye.x[0] - him.x) > sleeper.size->x + near_plane)
+                << player_eye.x[0] - him.x << ' ' << player_eye.z[0] - him.z;
+        }
+    EXPECT_TRUE(sleeper.orders->options.has(Orders::sleeps));
 }
 
 /// With a wall at her back, the eye has no room but above her.
