@@ -158,7 +158,7 @@ void put_beams_and_turrets() {
     beams.half_turn = 180, beams.turn = beams.turn_again = pi, beams.level_tilt = 90;
     beams.reach = beams.reach_again = 2000, beams.start = beams.start_again = 10;
     beams.heard_within = 600, beams.seen_within = 3000, beams.wide_within = 1500;
-    beams.slide_way = 50, beams.level_slide_factor = 2;
+    beams.level_slide_factor = 2, beams.slide_way = beam_slide / beams.level_slide_factor;
 
     const TurretConstants& turrets = *turret_constants;
     turrets.reach = 2000, turrets.height = 300, turrets.half_angle = pi / 4;

@@ -26,9 +26,9 @@ MapPlan roof() {
     plan.route(102, {{4200, 4200}, {5800, 4200}, {5800, 5800}, {4200, 5800}, {5000, 5000}});
 
     plan.prop(top, {5000, 0, 6100}, {1, 1, 1}, PropKind::flying_machine).model = PropModel::bird; // once he is beaten
-    // At the far edge, where he goes only when somebody lures him.
-    put_beam(plan, top, {3810, 60, 6060}, 90, true, 0x20);
-    put_beam(plan, top, {6190, 60, 6130}, -90, true, 0x21);
+    // At the far edge, where he goes only when somebody lures him. They slide in opposite ways, along the same rails.
+    put_beam(plan, top, {3810, 60, 6085}, 90, true, 0x20);
+    put_beam(plan, top, {6190, 60, 6085}, -90, true, 0x21);
     put_item(plan, top, {3900, 0, 3900}, PropKind::remedy);
     put_item(plan, top, {6100, 0, 3900}, PropKind::remedy);
     put_item(plan, top, {5000, 0, 3900}, PropKind::rockets); // behind her

@@ -1,5 +1,6 @@
 #include "cartridge/lighting.hpp"
 #include "cartridge/maps/maps.hpp"
+#include "game/props/beams.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -65,7 +66,7 @@ void put_item(MapPlan& plan, int floor, Spot spot, PropKind::Number kind) {
 }
 
 void put_beam(MapPlan& plan, int floor, Spot spot, int heading, bool kills, int key) {
-    constexpr u8 hurts = 6, level = 90;
+    constexpr u8 hurts = BeamLamp::hurts | BeamLamp::slides, level = 90;
     // Its lamp faces the wall.
     PropPlacement& beam = put(plan, floor, spot, {8, 10, 8}, PropKind::beam, PropModel::nothing, key, heading - 180);
     beam.flags = kills ? hurts : u8(0);

@@ -1,5 +1,6 @@
 #include "cartridge/rooms/building.hpp"
-#include "game/props/prop_kinds.hpp"
+#include "cartridge/maps/maps.hpp"
+#include "game/props/beams.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -132,14 +133,16 @@ static void show_wall(RoomModel& model, const MapPlan& plan, const MapPlan::Wall
     if (lower.y < rise.y) model.face(style.upper.surface, from + lower, way, rise - lower, style.grain);
 }
 
-/// Beams of light cross their rooms along x. Each leaves one wall from a socket, and ends in another.
+/// Beams of light cross their rooms along x. Each leaves one wall from a socket, and ends in another. Where it slides,
+/// they are rails.
 static void show_sockets(RoomModel& model, const MapPlan& plan, const PropPlacement& beam) {
-    constexpr int half = 14, deep = 8;
+    constexpr int height = 14, deep = 8;
+    const int half = beam.flags & BeamLamp::slides ? height + beam_slide : height;
     const int y = beam.position[1], z = beam.position[2];
     const Plot& room = plan.floors[size_t(beam.zone)].plot;
     for (const int x : {room.left, room.right})
-        put_box(model, Surface::iron, Surface::iron, at(x - deep, y - half, z - half),
-                at(x + deep, y + half, z + half));
+        put_box(model, Surface::iron, Surface::iron, at(x - deep, y - height, z - half),
+                at(x + deep, y + height, z + half));
 }
 
 static void show_block(RoomModel& model, const MapPlan& plan, const MapPlan::Block& block, Surface stone) {
