@@ -93,6 +93,11 @@ void put_item(MapPlan& plan, int floor, Spot spot, PropKind::Number kind);
 /// A beam of light that leaves this way. It kills who touches it, and slides to and fro, or it gives the alarm.
 void put_beam(MapPlan& plan, int floor, Spot spot, int heading, bool kills, int key);
 inline constexpr int beam_slide = 100; // to either side
+
+/// What is marked for whoever can use it is the box, and not the pipe below it.
+struct SwitchBox {
+    static constexpr int above_floor = 88, height = 36;
+};
 /// A thing to use, and the place before it where one can. That is on the side of its -z, but for guns and holes on the
 /// other one.
 void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Number kind, PropModel::Number model,

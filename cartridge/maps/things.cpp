@@ -75,16 +75,21 @@ void put_beam(MapPlan& plan, int floor, Spot spot, int heading, bool kills, int 
 
 void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Number kind, PropModel::Number model,
                 ThingUse use, int key) {
-    const Spot half_size = use == ThingUse::crawls_through ? Spot{46, 75, 3} : Spot{30, 110, 30};
-    PropPlacement& prop = put(plan, floor, spot, half_size, kind, model, key, heading);
+    const bool is_switch = use == ThingUse::switches;
+    const Spot half_size = use == ThingUse::crawls_through ? Spot{46, 75, 3}
+                           : is_switch                     ? Spot{18, SwitchBox::height, 14}
+                                                           : Spot{30, 110, 30};
+    const Spot foot{spot.x, is_switch ? spot.y + SwitchBox::above_floor : spot.y, spot.z};
+    PropPlacement& prop = put(plan, floor, foot, half_size, kind, model, key, heading);
     prop.behaviour = PropPlacement::is_damaged | PropPlacement::drives_zones;
     prop.state = u8(use);
 
     MapPlan::Floor place = plan.floors[size_t(floor)];
     const Plot room = place.plot;
     place.name += ", before the thing with key " + std::to_string(key);
-    // One looks along its z, but into a hole or over a gun's barrel the other way.
-    constexpr int reach = 75;
+    // One looks along its z, but into a hole or over a gun's barrel the other way. A switch is used from two steps off:
+    // she goes there by herself.
+    const int reach = is_switch ? 110 : 75;
     const double angle = heading * std::numbers::pi / 180;
     const int way = use == ThingUse::crawls_through || use == ThingUse::mans_gun ? reach : -reach;
     const int x = spot.x + int(std::lround(way * std::sin(angle))),

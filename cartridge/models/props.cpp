@@ -201,11 +201,11 @@ Solid lift_on_casing() {
 /// On a wall behind it, with a pipe that comes up from the floor.
 Solid switch_box() {
     Solid box;
-    box.box(dark_iron, {-4, 0, 6}, {4, 88, 14});
-    box.box(iron, {-18, 88, -10}, {18, 124, 14});
-    box.box(brass, {-13, 93, -12}, {13, 119, -10}); // the front looks along -z
-    box.box(black, {-2.5f, 98, -14}, {2.5f, 114, -12});
-    box.box(red, {-5, 110, -22}, {5, 118, -12});
+    box.box(dark_iron, {-4, -SwitchBox::above_floor, 6}, {4, 0, 14});
+    box.box(iron, {-18, 0, -10}, {18, SwitchBox::height, 14});
+    box.box(brass, {-13, 5, -12}, {13, 31, -10}); // the front looks along -z
+    box.box(black, {-2.5f, 10, -14}, {2.5f, 26, -12});
+    box.box(red, {-5, 22, -22}, {5, 30, -12});
     return box;
 }
 Solid bundle() {
