@@ -47,18 +47,17 @@ constexpr Leg shoot(u32 steps) { return {steps, 0, 0, pad_r, pad_a}; }
 } // namespace
 
 Bytes demonstrations() {
-    const Bytes hall =
-        demonstration({// The captain hasn't seen her yet.
-                       rest(45), aim(12), shoot(84), rest(30),
-                       // Up to the gallery.
-                       go(56, 42, 10), go(49, 49, 10), go(35, 56, 10), go(21, 70, 10), go(7, 70, 10), go(-35, 56, 10),
-                       go(-35, 63, 10), go(-14, 70, 10), go(0, 70, 20), go(7, 70, 10), go(70, 7, 10), go(70, 14, 10),
-                       go(56, 42, 10), go(63, -28, 10), go(70, -7, 10), go(49, 49, 10), go(-42, 56, 10),
-                       go(-70, 21, 10), go(-21, 70, 10), go(0, 70, 10), go(7, 70, 20), go(0, 70, 20), rest(30),
-                       // And down over its edge.
-                       go(-28, -63, 10), go(-35, -63, 10), go(56, -42, 10), go(70, 14, 10), go(63, 28, 10),
-                       go(63, 35, 10), act(63, 28, 4), rest(110), go(28, -63, 30), go(42, -56, 10), go(56, -42, 10),
-                       go(63, 28, 10), go(42, 56, 10), go(14, 70, 10), rest(10)});
+    const Bytes hall = demonstration(
+        {// The captain hasn't seen her yet.
+         rest(45), aim(12), shoot(84), rest(30),
+         // Up to the gallery.
+         go(49, 49, 20), go(28, 63, 10), go(14, 70, 10), go(7, 70, 10), go(0, 70, 10), go(-35, 63, 10), go(-28, 63, 10),
+         go(7, 70, 10), go(14, 70, 10), go(56, 42, 10), go(49, 49, 10), go(21, 63, 10), go(63, -28, 10),
+         go(56, -42, 10), go(70, 0, 10), go(63, 28, 10), go(49, 49, 10), go(42, 56, 10), go(28, 63, 10), go(7, 70, 10),
+         go(0, 70, 10), go(-7, 70, 20), rest(30),
+         // And down over its edge.
+         go(-7, -70, 20), go(63, -28, 10), go(63, 28, 10), act(56, 42, 4), rest(110), go(28, -63, 20), go(35, -63, 10),
+         go(42, -56, 10), go(70, -21, 10), go(63, 28, 10), go(35, 63, 10), go(7, 70, 10), rest(10)});
     const Bytes tower = demonstration(
         {// To the first gallery.
          rest(45), go(0, 70, 30), go(-7, 70, 10), go(0, 70, 40), go(70, -7, 10), go(70, 0, 10), go(63, 28, 10),

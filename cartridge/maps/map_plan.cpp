@@ -282,7 +282,7 @@ int MapPlan::exit(int room, Side side, int from, int next_map, int entrance, Doo
 // --- up and down -----------------------------------------------------------------------------------------------------
 
 void MapPlan::stairs(int lower, int upper, Plot plot, Side uphill, Material material) {
-    constexpr int tread = 40, parapet = 100, thickness = 20;
+    constexpr int tread = 40, parapet = 70, thickness = 20;
     const int low = floors[size_t(lower)].height, rise = floors[size_t(upper)].height - low;
     const bool along_x = !runs_along_x(uphill), grows = uphill == Side::right || uphill == Side::bottom;
     const int length = along_x ? plot.right - plot.left : plot.bottom - plot.top, count = length / tread;
@@ -325,7 +325,8 @@ void MapPlan::stairs(int lower, int upper, Plot plot, Side uphill, Material mate
         before = floor(step);
     }
 
-    // Parapets, but for a side that lies at a wall. They go up with the steps: whoever follows her sees over them.
+    // Parapets, but for a side that lies at a wall. They go up with the steps: whoever follows her sees over them, and
+    // from every step she aims over them.
     const Plot& room = floors[size_t(lower)].plot;
     for (const Side side : all_sides) {
         if (runs_along_x(side) != along_x || place_of(plot, side) == place_of(room, side)) continue;

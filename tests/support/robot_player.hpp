@@ -36,7 +36,8 @@ private:
         float x, z;
         bool acts = false; // and presses the action button there
     };
-    static constexpr u32 reaction = 5; // steps, so long the stick stays as it is
+    static constexpr u32 reaction = 5;                        // steps, so long the stick stays as it is
+    static constexpr u32 volleys = 20, turns_on_the_way = 10; // by turns: some hide where no shot goes
 
     static std::span<const Place> way_through(s32 map) {
         static constexpr Place yard[]{{5000, 4900}, {5000, 5900}, {5000, 6130, true}};
@@ -96,7 +97,8 @@ private:
             next_place = stage_progress->starts_at_checkpoint ? nearest_of(way) : 0;
         }
         if (StagePlay::player().health <= 0) map = -1; // it comes back to the checkpoint
-        if (sees_enemy()) return fire(12);
+        if (!sees_enemy()) turns_with_enemy = 0;
+        else if (turns_with_enemy++ % (volleys + turns_on_the_way) < volleys) return fire(12);
         if (next_place == way.size()) return opponent_present ? fight(*opponent) : Plan(reaction);
         const Place& place = way[next_place];
         if (!stands_at(place.x, place.z)) { // or she would run round a place that is near
@@ -189,4 +191,5 @@ private:
     bool in_menu = false, goes_down = false;
     s32 map = -1;
     size_t next_place = 0; // on the way through the map
+    u32 turns_with_enemy = 0;
 };
