@@ -48,17 +48,26 @@ float fade_out(float u, float v) { return std::clamp((1 - std::hypot(u, v)) * 5,
 
 // --- fire and smoke --------------------------------------------------------------------------------------------------
 
-/// A ball that opens, licks upwards, and falls apart into tongues. It stands on the floor, which cuts off the lower
-/// quarter of the sprite.
+/// 0 in a fire's middle, and 1 at its border. Below it is flatter, since the floor cuts off the sprite's lowest
+/// quarter.
+float from_fire(float u, float v) {
+    const float y = v + 0.06f;
+    return std::hypot(u, y > 0 ? 1.45f * y : y);
+}
+/// A ball that opens, licks upwards, and falls apart into tongues.
 float flame(float u, float v, int frame) {
     const float age = float(frame) / 7;
     const float size = 0.42f + 0.5f * std::sqrt(age);
     const float up = (1 - v) / 2;            // 0 below, 1 above
     const float narrow = 1 + 0.9f * up * up; // towards the top
     const float rough = clouds(u * 2.2f, v * 1.6f + age * 2.2f, age * 1.4f, 5) * (0.35f + 0.75f * age);
-    const float body = 1 - std::hypot(u * narrow, (v + 0.06f) * 0.95f) / size;
-    const float foot = std::clamp((0.5f - v) * 4, 0.0f, 1.0f);
-    return (body * 1.9f + rough * 0.9f - age * age * 0.55f) * foot * fade_out(u, v);
+    const float body = 1 - from_fire(u * narrow, v) / size;
+    return body * 1.9f + rough * 0.9f - age * age * 0.55f;
+}
+/// It has no edge anywhere: from near by it fills the picture.
+float flame_cover(float u, float v, int frame) {
+    const float rim = std::clamp((0.97f - from_fire(u, v)) / 0.4f, 0.0f, 1.0f);
+    return std::clamp(flame(u, v, frame) * 1.6f, 0.0f, 1.0f) * rim * rim * (3 - 2 * rim);
 }
 
 float smoke(float u, float v, int frame) {
@@ -134,7 +143,7 @@ Levels numbered(float (*light)(float, float, int), int frame, int width = 32, in
 Bytes sprite_images() {
     Bytes bytes;
     for (int i = 0; i < 8; ++i) {
-        const auto cover = levels([i](float u, float v) { return std::min(flame(u, v, i) * 2.2f, 1.0f); });
+        const auto cover = levels([i](float u, float v) { return flame_cover(u, v, i); });
         const auto light = levels([i](float u, float v) { // hot in the middle, and rough everywhere
             return flame(u, v, i) * 0.55f + clouds(u * 3.5f, v * 3 + float(i) * 0.5f, 0, 7) * 0.35f - 0.08f;
         });

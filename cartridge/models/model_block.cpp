@@ -113,12 +113,11 @@ std::vector<ModelTriangle> upright_square(float half, float texels, std::array<u
     return {{a, b, c}, {a, c, d}};
 }
 
-std::vector<ModelTriangle> disc(float radius, int sides, bool lies) {
+std::vector<ModelTriangle> disc(float radius, int sides) {
     std::vector<ModelTriangle> triangles;
     const auto corner = [&](int side) {
         const float angle = float(side) * 2 * std::numbers::pi_v<float> / float(sides);
-        const float x = radius * std::cos(angle), y = radius * std::sin(angle);
-        return ModelCorner{lies ? Point{x, 0, -y} : Point{x, y, 0}};
+        return ModelCorner{{radius * std::cos(angle), radius * std::sin(angle), 0}};
     };
     for (int side = 2; side < sides; ++side) triangles.push_back({corner(0), corner(side - 1), corner(side)});
     return triangles;

@@ -88,8 +88,8 @@ private:
 
 /// Faces +z, with a texture of this size across it.
 std::vector<ModelTriangle> upright_square(float half, float texels, std::array<u8, 4> colour = {255, 255, 255, 255});
-/// A disc that lies flat, or stands and faces +z.
-std::vector<ModelTriangle> disc(float radius, int sides, bool lies);
+/// The same for a disc without one.
+std::vector<ModelTriangle> disc(float radius, int sides);
 
 /// Brings back the state that all models in a view find.
 extern const Commands view_state;

@@ -3,6 +3,7 @@
 #include "cartridge/models/fire.hpp"
 #include "cartridge/models/model_block.hpp"
 
+#include "game/effects/images.hpp"
 #include "game/weapons/aim_line.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/weapons/bombs.hpp"
@@ -122,7 +123,7 @@ void lines_and_aim_mark(ModelBlock& block) {
     constexpr u32 red = 0xFF3018C8;
     Commands mark{pipe_sync(), flat_and_unlit, combine(shaped, shaped, unchanged, unchanged), primitive_colour(red),
                   render_mode(translucent)};
-    block.draw(mark, disc(6, 8, false));
+    block.draw(mark, disc(6, 8));
     mark += {pipe_sync(), solid_and_lit, render_mode(surface_in_fog), primitive_colour(0xFFFFFFFF), lit_texture};
     block.put(aim_mark_model, 120, mark);
 }
@@ -130,6 +131,24 @@ void lines_and_aim_mark(ModelBlock& block) {
 // --- what flies ------------------------------------------------------------------------------------------------------
 
 constexpr Solid::Paint iron = 0x50566A, brass = 0xC89848, dark = 0x241C20, red_lead = 0xA83424, rope = 0xB09468;
+
+/// It lies, is as dense as its colour in the middle, and gone at its edge.
+std::vector<ModelTriangle> soft_disc(float radius) {
+    constexpr int sides = 16;
+    std::vector<ModelTriangle> triangles;
+    const auto corner = [&](int side, float share, u8 alpha) {
+        const float angle = float(side % sides) * 2 * std::numbers::pi_v<float> / sides;
+        return ModelCorner{
+            {radius * share * std::cos(angle), 0, -radius * share * std::sin(angle)}, {}, {255, 255, 255, alpha}};
+    };
+    for (int side = 0; side < sides; ++side) {
+        const ModelCorner middle = corner(0, 0, 255), a = corner(side, 0.6f, 190), b = corner(side + 1, 0.6f, 190),
+                          c = corner(side + 1, 1, 0), d = corner(side, 1, 0);
+        for (const ModelTriangle& triangle : {ModelTriangle{middle, a, b}, {a, d, c}, {a, c, b}})
+            triangles.push_back(triangle);
+    }
+    return triangles;
+}
 
 void missiles(ModelBlock& block) {
     Solid rocket;
@@ -166,10 +185,13 @@ void missiles(ModelBlock& block) {
     charge.box(brass, {-1, 16, -2}, {1, 18, 0});
     block.put(charge_model, 456, charge);
 
-    Commands blast{pipe_sync(), flat_and_unlit};
-    block.draw(blast, disc(50, 16, true));
-    blast += {solid_and_lit};
-    block.put(disc_model, 312, blast);
+    // Light on the ground, and rings on water. Fog would need the corners' alpha, so it leaves them alone.
+    Commands light{pipe_sync(), geometry(cull_back | lit | fogged, 0),
+                   combine(shaped, {shade, zero, primitive, zero}, unchanged, unchanged),
+                   render_mode(translucent_surface)};
+    block.draw(light, soft_disc(50));
+    light += {pipe_sync(), geometry(0, cull_back | lit | fogged)};
+    block.put(disc_model, 312, light);
 }
 
 } // namespace
