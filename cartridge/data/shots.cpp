@@ -68,7 +68,8 @@ void put_shots() {
 
 void put_aim_line() {
     const AimLineConstants& line = *aim_line_constants;
-    line.frame_hidden_with_lamp = line.frame_held = 2.0;
+    line.frame_hidden_with_lamp = 2;
+    line.frame_held = 1; // the first frame of a shot lifts the barrel already
     line.barrel = 50;
     line.mark_growth = 1000;
     line.mark_size = 0.3;

@@ -523,6 +523,32 @@ TEST(PlayerActions, SpreadAsTheWeaponsDo) {
     }
 }
 
+/// A shot lifts the barrel, and some pellets leave it only then.
+TEST(PlayerActions, HitWithAllOfALoad) {
+    constexpr float his_place = 5200, knee = 50, top = 176;
+    Play play;
+    play.start_at(training, {4600, 0, 4300}, 0);
+    her().weapon = u8(Weapon::scatter_gun);
+    her().scatter_gun_rounds = u8(5);
+    put_enemy({4600, 0, his_place});
+    play.raise_weapon();
+    play.step(30, aim);
+    ASSERT_TRUE(locked_targets[0]);
+    int pellets = 0;
+    for (int i = 0; i < 10; ++i) {
+        play.step(1, i == 0 ? fire : aim);
+        for (const auto slot : all(callback<projectile_update>)) {
+            const Missile& pellet = *slot->record.as<Missile>();
+            if (pellet.frames != 1) continue;
+            const float height = pellet.position->y + std::tan(pellet.pitch) * (his_place - pellet.position->z);
+            EXPECT_GT(height, knee);
+            EXPECT_LT(height, top);
+            ++pellets;
+        }
+    }
+    EXPECT_EQ(pellets, 5);
+}
+
 TEST(PlayerActions, ChangeToWeaponsThatHaveRounds) {
     Play play;
     play.start_at(training, {4600, 0, 4600}, 0);
