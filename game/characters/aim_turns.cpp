@@ -2,6 +2,7 @@
 
 #include "game/camera/camera.hpp"
 #include "game/characters/stances.hpp"
+#include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/matrix.hpp"
 #include "game/world/character_kinds.hpp"
@@ -113,6 +114,14 @@ void character_track_target(Ptr<Character> at) {
     }
 }
 
+/// The weapon follows the body a little late. To a target behind him it may see the shorter way on the other side, and he
+/// would turn to and fro for ever.
+static float same_way_round(float error, float error_of_body) {
+    constexpr float half_turn = std::numbers::pi_v<float>;
+    if (std::abs(error - error_of_body) <= half_turn) return error;
+    return error + std::copysign(2 * half_turn, error_of_body);
+}
+
 void character_lock_on_aim(Ptr<Character> at, Ptr<Character> target) {
     const Character& character = *at;
     if (!target || !character.intents.has(Character::has_aimed) || character.intents.has(Character::holds_aim_line))
@@ -131,14 +140,16 @@ void character_lock_on_aim(Ptr<Character> at, Ptr<Character> target) {
     if (is_steady) character.intents |= Character::changes_target;
     else character.intents.clear(Character::changes_target);
     const bool by_weapon = is_steady && was_steady;
-    const float yaw = by_weapon ? atan2_f32(barrel.x, barrel.z) : character.heading + character.aim_yaw;
+    const float body_yaw = character.heading + character.aim_yaw;
+    const float yaw = by_weapon ? atan2_f32(barrel.x, barrel.z) : body_yaw;
     const float pitch = by_weapon ? pitch_of(barrel) : character.aim_pitch;
 
-    const float distance = ground_length(way);
-    float yaw_error = atan2_f32(way.x, way.z) - yaw;
+    const float distance = ground_length(way), bearing = atan2_f32(way.x, way.z);
+    float yaw_error = bearing - yaw;
     if (character.kind == CharacterKind::burning_opponent || character.kind == CharacterKind::humming_opponent)
         yaw_error += atan2_f32(25.0f, distance);
     yaw_error = constants.bounds->within(yaw_error);
+    if (by_weapon) yaw_error = same_way_round(yaw_error, wrapped_angle(bearing - body_yaw));
     const float pitch_error = pitch_of(way) - pitch;
 
     if (character.aim_frame == 0)

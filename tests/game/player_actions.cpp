@@ -549,6 +549,27 @@ TEST(PlayerActions, HitWithAllOfALoad) {
     EXPECT_EQ(pellets, 5);
 }
 
+/// Somebody close by is aimed at wherever he stands, and the turn goes one way round.
+TEST(PlayerActions, TurnRoundToWhoIsBehindThem) {
+    Play play;
+    for (const float heading : {pi - 0.3f, pi, pi + 0.3f}) {
+        SCOPED_TRACE(heading);
+        play.start_at(training, {4600, 0, 4500}, heading);
+        put_enemy({4600, 0, 4700});
+        play.raise_weapon();
+        ASSERT_TRUE(locked_targets[0]);
+        float turned = 0, before = her().heading + her().aim_yaw;
+        for (int i = 0; i < 60; ++i) {
+            play.step(1, aim);
+            const float now = her().heading + her().aim_yaw;
+            turned += std::abs(std::remainder(now - before, 2 * pi));
+            before = now;
+        }
+        EXPECT_NEAR(std::remainder(before, 2 * pi), 0, 0.1f);
+        EXPECT_LT(turned, pi + 0.5f);
+    }
+}
+
 TEST(PlayerActions, ChangeToWeaponsThatHaveRounds) {
     Play play;
     play.start_at(training, {4600, 0, 4600}, 0);
