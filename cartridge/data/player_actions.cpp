@@ -254,7 +254,7 @@ void walls() {
     back.half_turn = back.added = pi;
     back.behind_from = 2.6;
     back.behind_until = 3.7;
-    back.distance = 28;
+    back.distance = 27; // less than half her width: who doesn't touch the wall leaves it when she aims again
 
     const DropConstants& drop = *drop_constants;
     drop.frames_back = drop.speed_share = 1;

@@ -453,6 +453,7 @@ TEST(PlayerActions, FireFromCover) {
         EXPECT_TRUE(play.comes_to(PlayerState::stands, down));
         EXPECT_LT(plan_distance(cover, *her().position), 25) << "and back into cover";
         EXPECT_TRUE(her().flags.has(Character::at_wall));
+        EXPECT_TRUE(play.comes_to(PlayerState::leans_out, lean)) << "and out again";
     }
 }
 
