@@ -59,6 +59,7 @@ static void put_following() {
         decay->share = 0.9;
     }
     decays.height_to_lose->end = 0.1;
+    decays.aim_turn->share = 0.5; // a fast one: it would carry the view far past the aim, and back
 
     const OrbitConstants& orbit = *orbit_constants;
     orbit.wall_tolerance = 5;

@@ -571,6 +571,29 @@ TEST(PlayerActions, TurnRoundToWhoIsBehindThem) {
     }
 }
 
+/// The view follows the aim to where he faces, and back to his target, but doesn't swing past it.
+TEST(PlayerActions, TurnTheViewNoFartherThanTheirAim) {
+    Play play;
+    for (const float aside : {-1.2f, 1.2f}) {
+        SCOPED_TRACE(aside);
+        constexpr Point place{4600, 0, 4500};
+        play.start_at(training, place, aside);
+        put_enemy({place.x, 0, place.z + 600});
+        play.step(60);
+        const Camera& camera = *cameras[0].value();
+        *camera.position = {place.x, camera.position->y, place.z - 370}; // it looks at the enemy
+        play.step(2);
+        float turned = 0, before = camera.yaw;
+        for (int i = 0; i < 100; ++i) {
+            play.step(1, aim);
+            turned += std::abs(std::remainder(camera.yaw - before, 2 * pi));
+            before = camera.yaw;
+        }
+        EXPECT_TRUE(locked_targets[0]);
+        EXPECT_LT(turned, 1.85f);
+    }
+}
+
 TEST(PlayerActions, ChangeToWeaponsThatHaveRounds) {
     Play play;
     play.start_at(training, {4600, 0, 4600}, 0);
