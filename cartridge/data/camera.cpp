@@ -137,7 +137,8 @@ static void put_lock_on() {
     constexpr double all_round = 3.6; // shares of the view: who shoots from behind is found, too
     put(*lock.sight, all_round);
     put(*lock.place, 0.35);
-    lock.enemy_range = lock.opponent_range = 1500;
+    lock.enemy_range = 1500;
+    lock.opponent_range = 4000; // the whole roof
     lock.farthest_left = all_round;
     lock.farthest_right = -all_round;
     lock.radians_per_degree = degree;

@@ -126,7 +126,8 @@ void view() {
     view.whole_turn = 2 * pi;
     view.above_head = 28;
     view.lowest_box = 108;
-    view.lock_range = view.lock_range_of_opponents = 1400;
+    view.lock_range = 1400;
+    view.lock_range_of_opponents = 4000;
     frames_until_return = 90;
 }
 

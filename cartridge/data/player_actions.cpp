@@ -142,7 +142,8 @@ void aim_turning() {
 void locking_on() {
     for (u32 player = 0; player < 4; ++player) seen_by_player[player] = Character::seen_by_first_view << player;
     const LockOnConstants& lock = *lock_on_constants;
-    lock.reach = lock.reach_of_opponents = 1200;
+    lock.reach = 1200;
+    lock.reach_of_opponents = 4000; // the whole roof: his shots come from there, too
     lock.half_angle = 1.3; // whoever is in the picture
     lock.all_round = 300;
     strike_reach->height = 100;

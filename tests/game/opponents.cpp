@@ -244,6 +244,22 @@ TEST_F(Opponents, TakeABlowAndABlastOneAfterTheOther) {
     EXPECT_EQ(opponent_mind->health, 50 - 5 - 20);
 }
 
+/// Their shots reach across the whole roof, so the player's eye and aim do, too.
+TEST_F(Opponents, CanBeAimedAtFromAfar) {
+    play.begin(roof);
+    const Character& opponent = play.bring(1);
+    EnemyPlay::put(player(), {3900, 0, 4300}, 0);
+    play.step(20);
+    ASSERT_GT(plan_distance(*player().position, *opponent.position), 1900);
+    play.step(1, {.held = pad_c_down});
+    EXPECT_EQ(cameras[0]->locked, pointer_to(opponent));
+    play.step(1);
+    play.step(1, {.held = pad_c_down});
+    ASSERT_FALSE(cameras[0]->locked);
+    for (int frame = 0; frame < 200 && !locked_targets[0]; ++frame) play.step(1, aims);
+    EXPECT_EQ(locked_targets[0], pointer_to(opponent));
+}
+
 TEST_F(Opponents, CanBeShotAfterTheyTouchedSomethingHot) {
     play.begin(roof);
     const Character& opponent = play.bring(1);
