@@ -191,7 +191,7 @@ TEST_F(Opponents, AreADangerToWhoStandsStill) {
         u16 call_class;
         int least; // health lost in half a minute
     } cloaks[]{{"storm", 1, 30}, {"ember", 2, 100}, {"frost", 3, 30}};
-    constexpr int tries = 3;
+    constexpr int tries = 12; // his aim is never quite the same
     for (const auto& cloak : cloaks) {
         int lost = 0;
         for (u32 seed = 0; seed < tries; ++seed) {
