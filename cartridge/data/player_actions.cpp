@@ -91,7 +91,7 @@ void aiming() {
     constexpr double least_turn = 0.01;
     const AimingConstants& aiming = *aiming_constants;
     aiming.uncounted_frames = 6;
-    aiming.favours_left = aiming.favours_right = 60;
+    aiming.favours_left = aiming.favours_right = 0; // or the near end would be out of reach for who looks for the other
     for (const bool left : {true, false}) {
         const WallEndReach& end = left ? *aiming.left_end : *aiming.right_end;
         const double side = left ? 1 : -1;

@@ -429,7 +429,12 @@ TEST(PlayerActions, FireFromCover) {
         const char* name;
         float x;
         u16 held;
-    } cases[]{{"right end", 5045, 0}, {"left end", 4965, 0}, {"right end, crouched", 5045, pad_z}};
+        float enemy = 0; // whom the view sees
+    } cases[]{{"right end", 5045, 0},
+              {"left end", 4965, 0},
+              {"right end, crouched", 5045, pad_z},
+              {"right end, with an enemy beyond the left one", 5050, 0, 4980},
+              {"left end, with an enemy beyond the right one", 4965, 0, 5020}};
     Play play;
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -438,6 +443,8 @@ TEST(PlayerActions, FireFromCover) {
         play.step(1, act);
         play.step(30, down);
         ASSERT_TRUE(her().flags.has(Character::at_wall));
+        if (c.enemy != 0) put_enemy({c.enemy, 0, 5400});
+        play.step(20, down);
         const Point cover = *her().position;
         ASSERT_TRUE(play.comes_to(PlayerState::aims, lean));
         play.step(4, lean);
