@@ -11,6 +11,7 @@ struct Place {
     const StoryText& story;
     u8 text_entry;
 };
+constexpr u8 common_entry = 6;
 /// Stories without pages have no entry of their own.
 constexpr u8 no_entry = 16;
 const Place places[]{
@@ -21,7 +22,7 @@ const Place places[]{
 } // namespace
 
 Bytes event_scripts() {
-    std::vector<Bytes> archives{assemble(common_story).scripts};
+    std::vector<Bytes> archives{assemble(common_story, common_entry).scripts};
     archives.resize(1 + game::stage_data_indices.count, assemble(plain_story).scripts);
     for (const auto& [map, story, entry] : places) archives[size_t(map) + 1] = assemble(story, entry).scripts;
     return pack_archive(archives);
@@ -30,6 +31,7 @@ Bytes event_scripts() {
 Bytes text_pages() {
     constexpr size_t entries = 44;
     std::vector<Bytes> texts(entries, assemble(plain_story).pages);
+    texts[common_entry] = assemble(common_story, common_entry).pages;
     for (const auto& [map, story, entry] : places) texts[entry] = assemble(story, entry).pages;
     for (const auto& [entry, story] : menu_texts) texts[entry] = assemble(*story, entry).pages;
     return pack_archive(texts);

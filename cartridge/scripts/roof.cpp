@@ -18,6 +18,8 @@ name east_beam 0x21
 
 page it_is_mine told
   The kestrel stays. It is mine now.
+page he_aims_low told
+  Ducking won't help. Take cover!
 page two_are_left told
   That was one cloak. He has three.
 page he_has_fire told
@@ -35,6 +37,7 @@ script the_falconer
   when minutes 0
   say 4s it_is_mine
   bring storm
+  say 3s he_aims_low
 script second_cloak
   when last_died storm
   field storms_line beaten

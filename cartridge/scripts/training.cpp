@@ -6,7 +6,7 @@ namespace cartridge {
 extern const StoryText training_story{__FILE__, __LINE__, R"(
 # Each leads to the next exercise. Of a single line: a second one would cover the weapon's picture.
 page welcome told
-  Odo: hold %BR, and aim at one.
+  Odo: %BD picks one. Hold %BR to aim.
 page on_aims told
   Good. Now %BA fires.
 page on_fires told
@@ -25,8 +25,8 @@ page on_locks_on told
   Your aim holds him now.
 page on_strikes told
   Close enough for a strike.
-page on_heals told
-  Better. Boxes like this one heal.
+page on_heals told                              # or takes anything else
+  Yours. Take whatever helps.
 page on_throws_charge told
   Mind the walls: charges bounce.
 page on_looks_left told

@@ -284,6 +284,7 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
             play.step(1);
             EXPECT_LT(head(), 30) << "he stays on the ground";
         }
+        EXPECT_NE(read_text(expanded_text).find("TRY AGAIN"), std::string::npos) << read_text(expanded_text);
         play.step(4 * 30);
         EXPECT_EQ(current_map, 5);
         EXPECT_EQ(loaded_event_archive, 5) << "the map has begun anew";
