@@ -58,8 +58,9 @@ MapPlan training_yard() {
                21, 33);
     put_moon(plan, yard);
     plan.start(0, yard, {5000, 0, 4600}, 0);
-    // Patient watchmen, one of whom is only seen from behind the wall. When all have fallen the next class comes.
-    constexpr Spot watchmen[]{{4750, 0, 5170}, {5300, 0, 5450}, {5000, 0, 5650}};
+    // Patient watchmen: one for each end of the wall, and one who is only seen from behind it. When all have fallen the
+    // next class comes.
+    constexpr Spot watchmen[]{{4750, 0, 5170}, {5270, 0, 5170}, {5000, 0, 5650}};
     u8 event_id = 2;
     for (const u8 call_class : {1, 2, 3, 4, 5})
         for (const Spot spot : watchmen)
