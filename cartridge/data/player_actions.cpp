@@ -144,7 +144,7 @@ void locking_on() {
     const LockOnConstants& lock = *lock_on_constants;
     lock.reach = 1200;
     lock.reach_of_opponents = 4000; // the whole roof: his shots come from there, too
-    lock.half_angle = 1.3; // whoever is in the picture
+    lock.half_angle = 2.2; // whoever is in the picture, also while she runs across it
     lock.all_round = 300;
     strike_reach->height = 100;
     strike_reach->half_angle = pi / 4;

@@ -557,13 +557,18 @@ TEST(PlayerActions, HitWithAllOfALoad) {
     EXPECT_EQ(pellets, 5);
 }
 
-/// Somebody close by is aimed at wherever he stands, and the turn goes one way round.
-TEST(PlayerActions, TurnRoundToWhoIsBehindThem) {
+/// Somebody close by is aimed at wherever he stands, others while she runs across the picture that shows them. The turn
+/// goes one way round.
+TEST(PlayerActions, TurnRoundToWhoIsBesideOrBehindThem) {
+    constexpr float close = 200, far = 900;
+    const struct {
+        float heading, distance;
+    } cases[]{{pi - 0.3f, close}, {pi, close}, {pi + 0.3f, close}, {pi / 2, far}, {-pi / 2, far}};
     Play play;
-    for (const float heading : {pi - 0.3f, pi, pi + 0.3f}) {
+    for (const auto& [heading, distance] : cases) {
         SCOPED_TRACE(heading);
         play.start_at(training, {4600, 0, 4500}, heading);
-        put_enemy({4600, 0, 4700});
+        put_enemy({4600, 0, 4500 + distance});
         play.raise_weapon();
         ASSERT_TRUE(locked_targets[0]);
         float turned = 0, before = her().heading + her().aim_yaw;
