@@ -21,7 +21,7 @@ SDL_Event key(SDL_Scancode scancode, uint32_t type = SDL_KEYDOWN) {
 
 TEST(SetupResults, AreToldWithAMessage) {
     setenv("KESTRUN_GPU_VALIDATION", "0", 1); // the layer leaks when there is no driver
-    const Screen display;
+    setenv("SDL_VIDEODRIVER", "dummy", 1);    // whose windows Vulkan can't draw into
     ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
     const FakeMemory memory;
     const struct {
@@ -38,7 +38,7 @@ TEST(SetupResults, AreToldWithAMessage) {
                   "Unknown Graphics API specified in configuration.\n"},
                  {"no driver", GraphicsAPI::Vulkan, "/nowhere.json", SetupResult::GraphicsAPIFailed,
                   "Unable to initialize graphics API.\n"},
-                 {"window for something else", GraphicsAPI::Automatic, nullptr, SetupResult::NoCompatibleDevice,
+                 {"no window for Vulkan", GraphicsAPI::Automatic, nullptr, SetupResult::NoCompatibleDevice,
                   "Unable to find compatible graphics device.\n"}};
     SDL_Window* const window = SDL_CreateWindow("results", 0, 0, 64, 64, SDL_WINDOW_HIDDEN);
     ASSERT_TRUE(window) << SDL_GetError();
