@@ -52,6 +52,8 @@ public:
                        "x24 -nolisten tcp 3>screen 2>/dev/null");
         setenv("DISPLAY", ask_until(something, "sed s/^/:/ screen").c_str(), 1);
         setenv("SDL_VIDEODRIVER", "x11", 1);
+        // Where F1 with Ctrl and Alt is another key, xdotool may hold Alt for F1 alone.
+        ask("setxkbmap -option srvrkeys:none");
         manager = start("exec openbox --config-file /etc/xdg/openbox/rc.xml >/dev/null 2>&1");
         ask_until(something, "xprop -root _NET_CLIENT_LIST | grep '#'"); // it takes no window before
     }
