@@ -68,7 +68,7 @@ void record(const std::string& path, const RobotPlayer::Choices& choices) {
     for (u32 step = 0; step < half_an_hour && !is_over(); ++step) {
         const HeldPad pad = robot.next();
         game.play.step(1, pad);
-        bodies = WatchedBodies(bodies);
+        bodies = WatchedBodies(bodies ? &*bodies : nullptr);
         recorded.add(pad, bodies->mark);
     }
     ASSERT_TRUE(is_over()) << "the robot doesn't come to the end";

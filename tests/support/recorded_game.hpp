@@ -58,8 +58,8 @@ struct StepMark {
 /// play, so that others may be added to a map without a change to those that are there.
 class WatchedBodies {
 public:
-    /// Before: as they were a step ago.
-    explicit WatchedBodies(const std::optional<WatchedBodies>& before) {
+    /// Before: as they were a step ago, if there was one.
+    explicit WatchedBodies(const WatchedBodies* before) {
         using namespace game;
         mark.add(the_game_itself,
                  hash({game_mode_bits, u32(current_map), u32(current_screen.value()), u32(front_end->state.value()),
@@ -89,7 +89,7 @@ public:
     }
 
     /// What is otherwise than the mark of this step says; before: a step ago, when all was as it should be.
-    std::string difference(const StepMark& expected, const std::optional<WatchedBodies>& before) const {
+    std::string difference(const StepMark& expected, const WatchedBodies* before) const {
         const u32 id = mark.id_of_difference(expected), by = mark.difference(expected);
         if (id == the_game_itself) return "the game itself (its mode, map, screen or count of hits) fares otherwise";
         if (const Watched* const body = find(id, &Watched::id))
@@ -168,14 +168,15 @@ public:
             for (size_t at = 0; at < marks.size(); at += StepMark::letters, ++step) {
                 play.step(1, pad);
                 look();
-                const WatchedBodies now(before);
+                const WatchedBodies* const last = before ? &*before : nullptr;
+                const WatchedBodies now(last);
                 const StepMark expected = StepMark::read(std::string_view(marks).substr(at));
                 if (now.mark == expected) {
                     before = now;
                     continue;
                 }
                 return "In step " + std::to_string(step) + ", on map " + std::to_string(game::current_map) +
-                       ", other than when the game was recorded, " + now.difference(expected, before);
+                       ", other than when the game was recorded, " + now.difference(expected, last);
             }
         }
         return {};
