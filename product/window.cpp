@@ -30,6 +30,9 @@ namespace kestrun {
 }
 
 u64 create_gfx() {
+    // With this extension SDL 3 tells of a click twice that is over before the window manager has seen it. Some
+    // touchpads tap that fast.
+    SDL_SetHint("SDL_VIDEO_X11_XINPUT2", "0");
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) exit_with_sdl_error();
     std::at_quick_exit(close_controllers);
     init_audio();

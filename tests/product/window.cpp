@@ -209,13 +209,17 @@ TEST_F(Window, TheGameStandsStillBehindItsMenu) {
     ask("xdotool key Escape");
     EXPECT_TRUE(is_drawn(false));
 
-    // A row of the first page and one behind it. The place is that of a window of 1280 x 960.
+    // A row of the first page and one behind it. The place is that of a window of 1280 x 960. Once it is wide, another
+    // row is there.
     ask("xdotool mousemove --window $WINDOW 200 280 click 1; sleep 0.5");
     ask("xdotool mousemove --window $WINDOW 200 400 click 1");
     ask_until(something, "grep 'widescreen.*true' program/settings.json");
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
     kill(program, SIGKILL);
     EXPECT_EQ(wait_for_end(program), 128 + SIGKILL);
-    EXPECT_NE(read_text_file("program/settings.json").find("\"widescreen\": true"), std::string::npos);
+    const std::string settings = read_text_file("program/settings.json");
+    EXPECT_NE(settings.find("\"widescreen\": true"), std::string::npos);
+    EXPECT_NE(settings.find("\"integer_scale\": false"), std::string::npos) << "the click counts twice";
 }
 
 TEST_F(Window, MenusLeadToStagesAndOut) {
