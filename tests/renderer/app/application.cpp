@@ -310,11 +310,16 @@ protected:
         }
     }
     void press(const std::string& key) { act("xdotool windowactivate --sync $WINDOW key " + key); }
-    void click(int x, int y) {
+    void moveMouse(int x, int y) {
         // Only motion tells SDL at once where the mouse is.
         act("xdotool mousemove --window $WINDOW " + std::to_string(x - 1) + ' ' + std::to_string(y) +
             " mousemove_relative 1 0");
-        act("xdotool click 1");
+    }
+    void click(int x, int y, const std::string& button = "1") {
+        moveMouse(x, y);
+        // Held as by a finger: SDL 3 may tell of a click twice that is over before the window manager has seen it.
+        act("xdotool mousedown " + button);
+        act("xdotool mouseup " + button);
     }
 
     SDL_Window* window = nullptr;
@@ -358,14 +363,13 @@ TEST_F(DebuggedWindow, ShowsWhichDrawCallsAreUnderTheMouse) {
     click(270, 97);
     press("F4");
     // The world's rectangle is the last one in the list, after the overlay's.
-    act("xdotool mousemove --window $WINDOW 598 600 mousemove_relative 1 0");
-    act("xdotool click 3");
+    click(599, 600, "3");
     const auto leftOfTheWindows = [this] {
         play();
         return ask("import -silent -window $WINDOW -format '%[pixel:p{30,600}]' info:-");
     };
     EXPECT_EQ(leftOfTheWindows(), "srgb(0,255,0)");
-    act("xdotool mousemove --window $WINDOW 640 640 mousemove_relative 1 0");
+    moveMouse(641, 640);
     EXPECT_EQ(leftOfTheWindows(), "srgb(128,127,128)") << "the hovered call is half pink";
 }
 
