@@ -349,6 +349,7 @@ void Application::updateMultisampling() {
     workloadQueue->discardRenderTargets();
     frameSubmission->updateMultisampling();
     rasterShaderCache->getUbershader()->waitForPipelineCreation();
+    pausedFrameDraws = 2; // it may have been drawn by the new settings already, and is gone now
 }
 
 void Application::setFullScreen(bool fullScreen) { appWindow->setFullScreen(fullScreen); }

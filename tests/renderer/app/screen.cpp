@@ -132,6 +132,57 @@ void WideWindow::changeSettings() {
     EXPECT_TRUE(std::equal(first.pixels.begin() + firstRows, first.pixels.end(), last.pixels.begin() + firstRows));
 }
 
+/// A game that stands still has only its last frame. Players change its look in any order, faster than a busy machine
+/// draws.
+TEST_F(WideWindow, ShowsAllThatIsChangedQuicklyInAPause) {
+    using Change = void (*)(UserConfiguration&);
+    constexpr std::pair<const char*, Change> changes[] = {
+        {"finer", [](UserConfiguration& u) { u.resolution = ResolutionMode::WindowIntegerScale; }},
+        {"wider", [](UserConfiguration& u) { u.aspectRatio = AspectRatioMode::Expand; }},
+        {"cropped", [](UserConfiguration& u) { u.crop = {.left = 32, .top = 28, .right = 32, .bottom = 20}; }},
+        {"smoother", [](UserConfiguration& u) { u.antialiasing = Antialiasing::MSAA4X; }},
+    };
+    Application& application = screen.application;
+    const UserConfiguration original = application.userConfig;
+    /// Lets so many screen updates pass after each change.
+    const auto pictureAfter = [&](std::span<const int> order, int updates) {
+        const auto change = [&](const UserConfiguration& wanted) {
+            const Antialiasing before = std::exchange(application.userConfig, wanted).antialiasing;
+            application.pushUserConfiguration(true);
+            if (before != wanted.antialiasing) application.updateMultisampling();
+        };
+        application.setPaused(false);
+        change(original);
+        draw(lists::head + fill(0x07C107C1) + begin + flatView + shadeOnly + loadVertices + triangle + end);
+        ++screen.vi.burst;
+        screen.show(image);
+
+        application.setPaused(true);
+        UserConfiguration user = original;
+        for (const int each : order) {
+            changes[each].second(user);
+            change(user);
+            for (int i = 0; i < updates; ++i) application.updateScreen();
+        }
+        for (int i = 0; i < 4; ++i) {
+            application.updateScreen();
+            application.waitForQueues();
+        }
+        return screen.picture();
+    };
+
+    std::array order{0, 1, 2, 3};
+    const Picture expected = pictureAfter(order, 8);
+    expectColor(expected, 3, 360, {0, 255, 0}, "a wide picture");
+    do {
+        for (const int updates : {0, 2}) { // with the second, the last drawing for a change has just begun
+            std::string what = std::to_string(updates) + " updates after each:";
+            for (const int each : order) what += std::string(" ") + changes[each].first;
+            EXPECT_TRUE(pictureAfter(order, updates).pixels == expected.pixels) << what;
+        }
+    } while (std::getenv("KESTRUN_LONG_TESTS") && std::ranges::next_permutation(order).found);
+}
+
 /// Each part of a split screen has a view of its own, and flat things over it. All of it stays as far apart as in a
 /// narrow picture, and nothing of the view is seen beside its part.
 TEST_F(WideWindow, KeepsViewsWithWhatLiesOverThem) {
