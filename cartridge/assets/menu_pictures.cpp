@@ -128,7 +128,7 @@ Shape charge() {
     add(shape, line({{1, -7}, {5, -9}, {8, -8}}, 1.4f));
     return shape;
 }
-Shape lamp() { return moved(lantern_icon(), {0, 0}, 1.2f); }
+Shape lamp() { return moved(lantern_icon(), {1, 0}, 0.85f); } // beside "OFF"
 Shape detector() {
     Shape shape = line({{0, 8}, {0, -1}}, 2);
     for (const float radius : {4.0f, 8.0f})

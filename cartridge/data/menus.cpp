@@ -33,6 +33,7 @@ struct LabelText {
 };
 using enum MenuLabel;
 constexpr LabelText labels[]{
+    {empty, "BACK"}, // it leads there
     {ok, "OK"},
     {no, "NO"},
     {yes, "YES"},
@@ -173,7 +174,7 @@ void put_menus() {
     fill(help_pages_for_more, 11, 12, 13, 14);
     fill(points_for_places, 1, 2, 3, 4);
     fill(stage_parts, 0, 8, 16, 24, 31);
-    fill(button_functions, place_text("FIRE"), place_text("RELOAD"), place_text("LOOK"));
+    fill(button_functions, place_text("FIRE"), place_text("LOAD"), place_text("LOOK"));
     fill(functions_of_presets, u8(0), u8(1), u8(2), u8(0), u8(2), u8(1), u8(1), u8(0), u8(2), u8(2), u8(0), u8(1));
     fill(places_of_functions, s16(34), s16(-30), s16(-21), s16(-10), s16(34), s16(4));
     fill(songs_to_judge_by, u8(14), u8(13), u8(4), u8(10), u8(16), u8(15), u8(19), u8(0), u8(14), u8(13), u8(4), u8(10),
@@ -241,8 +242,8 @@ void put_screens() {
 
 void put_pages() {
     put(play_time_text, "%02d:%02d:%02d");
-    put(scatter_gun_calibre, "12 GAUGE");
-    put(calibre_text, "CALIBRE %s");
+    put(scatter_gun_calibre, ""); // the page's two lines about a weapon would touch each other: one is enough
+    put(calibre_text, "");
     put(magazine_text, "MAGAZINE %s");
     put(rounds_text, "%d/%d");
     put(count_text, "%d");
@@ -254,10 +255,9 @@ void put_pages() {
     put(fine_weight_text, "WEIGHT %d.%d KG");
     put(weight_text, "WEIGHT %d KG");
 
-    constexpr const char* calibres_of_rows[]{"9 MM", "5.6 MM", "", "", "9 MM"};
     constexpr const char* magazines_of_rows[]{"8", "30", "8", "", "7"};
     for (u32 row = 0; row < calibres.count; ++row) {
-        calibres[row] = place_text(calibres_of_rows[row]);
+        calibres[row] = place_text("");
         magazines[row] = place_text(magazines_of_rows[row]);
     }
     large_magazine_text = place_text("14");

@@ -83,8 +83,8 @@ Bytes scenes_behind_menus() {
         Commands commands;
         for (const int part : {0, 1}) {
             commands += {push_matrix(matrix), gfx::call(weapon_model(scene.model, part)), drop_matrix};
-            const Bytes bytes =
-                weapon_matrix(scene.size, part * scene.moving_up, part * scene.moving_ahead - scene.middle);
+            const Bytes bytes = weapon_matrix(scene.size, part * scene.moving_up - scene.height,
+                                              part * scene.moving_ahead - scene.middle);
             matrices.insert(matrices.end(), bytes.begin(), bytes.end());
             matrix += u32(bytes.size());
         }

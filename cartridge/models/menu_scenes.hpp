@@ -12,7 +12,8 @@ struct WeaponScene {
     s32 scene;
     WeaponModel model;
     u32 number;
-    float size = 1, middle = 13;           // so far before the hand
+    float size = 1;                        // as it turns, it stays before the page's ground
+    float middle = 13, height = 0;         // of what turns: so far before the hand, and above it
     float moving_up = 0, moving_ahead = 0; // the moving part's own origin
 
     guest::Ptr<game::DisplayCommand> list() const {
@@ -21,9 +22,9 @@ struct WeaponScene {
 };
 inline constexpr WeaponScene weapon_scenes[]{
     {game::hand_gun_scene, WeaponModel::hand_gun, 0},
-    {game::hand_gun_scene + 1, WeaponModel::repeater, 1, 0.5f, 20, 6, 7},
-    {game::hand_gun_scene + 2, WeaponModel::scatter_gun, 2, 0.5f, 22},
-    {game::launcher_scene, WeaponModel::launcher, 3, 0.5f, 28},
+    {game::hand_gun_scene + 1, WeaponModel::repeater, 1, 0.34f, 20, 0, 6, 7},
+    {game::hand_gun_scene + 2, WeaponModel::scatter_gun, 2, 0.32f, 22, 2},
+    {game::launcher_scene, WeaponModel::launcher, 3, 0.32f, 28, 8},
     {game::quiet_gun_scene, WeaponModel::quiet_gun, 4},
 };
 
