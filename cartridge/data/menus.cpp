@@ -365,14 +365,14 @@ void put_saves() {
     save_file_game = 0x4B475245;
     save_slots = Ptr<SaveSlot>(0x80108000);
 
-    put(notes_title, "NOTES ON PAK %d");
-    put(notes_other_paks, "L, R (Q, E): OTHER PAKS");
+    put(notes_title, ""); // it would touch the line below, as the way to choose would touch the list
+    put(notes_other_paks, "PAK %d   L, R (Q, E): OTHER PAKS");
     put(notes_prompt, "A (F): DELETE  START: LEAVE");
-    put(notes_how_to_choose, "UP, DOWN: CHOOSE A NOTE");
+    put(notes_how_to_choose, "");
     put(notes_free_pages, "%d PAGES FREE");
     put(notes_sure, "B (R): DELETE IT FOR GOOD");
-    put(empty_note, "%d  EMPTY");
-    put(note_number, "%d");
+    put(empty_note, "%2d EMPTY");
+    put(note_number, "%2d");
     put(note_pages, "%d");
     put(notes_leave, "LEAVE");
 }
