@@ -195,9 +195,18 @@ RenderTarget* PresentQueue::chooseImage(const PresentRecord& record, Presentatio
 
     const auto find = [&](uint32_t address) { return showConsoleMemory ? nullptr : images.lookupIntKeyEntry(address); };
     RamFramebuffer* onScreen = find(vi.framebufferAddress());
-    // After a change of settings, a game that stands still only has its last frame, to which the console's screen may
-    // not have turned yet.
-    if (!onScreen && record.repeat && lastShown) onScreen = find(*lastShown);
+    // After a change of settings there is only the frame that was drawn last, to which the console's screen may not
+    // have turned yet.
+    if (onScreen) shared.lostImages.clear();
+    else if (record.repeat && lastShown) onScreen = find(*lastShown);
+    else if (!record.repeat && shared.lostImages.contains(vi.framebufferAddress())) {
+        const auto isNext = [&](uint32_t address) {
+            const RamFramebuffer* const image = find(address);
+            return image && wasOnScreen({*image, ImageUsage::Color}, vi);
+        };
+        const auto next = std::ranges::find_if(shared.framebufferAddresses, isNext);
+        if (next != shared.framebufferAddresses.end()) onScreen = find(*next);
+    }
     if (!record.repeat) lastShown.reset();
     if (!onScreen) {
         noteView(vi.viewRectangle().x);

@@ -12,6 +12,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <set>
 
 namespace Ulvo {
 
@@ -54,6 +55,7 @@ struct SharedResources {
     ResourceMaps resourceMaps;
     RenderTargetManager renderTargetManager;
     std::vector<uint32_t> framebufferAddresses;              // drawn in the last frame, the last one first
+    std::set<uint32_t> lostImages;                           // by address, through changes of settings
     std::vector<std::unique_ptr<RenderTarget>> frameTargets; // for frames in between
 
     PaintedPixels paintedPixels;

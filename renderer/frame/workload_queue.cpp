@@ -126,6 +126,7 @@ void WorkloadQueue::discardRenderTargets() {
     const std::lock_guard lock(shared.renderTargetMutex);
     frameRenderer.forgetTargets();
     shared.renderTargetManager.destroyAll();
+    for (const auto& [address, image] : shared.resourceMaps.framebufferMap) shared.lostImages.insert(address);
     shared.resourceMaps.framebufferMap.clear();
     shared.resourceMaps.tileCopyMap.clear();
     shared.framesBetween.skip();

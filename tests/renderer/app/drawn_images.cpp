@@ -341,6 +341,35 @@ TEST_F(EnlargedImages, OutliveOtherSettingsOfAGameThatStandsStill) {
     EXPECT_EQ(pixelOf(screen.picture(), 50, 50), screenGreen);
 }
 
+/// The screen shows a frame late, when the next one was drawn by other settings already. From then on the game stands
+/// still.
+TEST_F(EnlargedImages, AreNotMissedWhenTheScreenIsLate) {
+    const auto drawFrame = [&](uint32_t drawn, uint32_t color) {
+        draw(lists::head + drawInto({drawn}) + fill(color) + end);
+        screen.application.endFrame();
+    };
+    for (const uint32_t each : {image, source}) {
+        drawFrame(each, 0xF801F801);
+        screen.show(each);
+    }
+    const auto changeSettings = [&](double resolution) {
+        screen.application.userConfig.resolutionMultiplier = resolution;
+        screen.application.pushUserConfiguration(true);
+    };
+    changeSettings(2);
+    drawFrame(image, 0x07C107C1);
+    ++screen.vi.burst;
+    EXPECT_EQ(pixelOf(screen.show(source), 50, 50), screenGreen) << "console memory has only the frame before";
+
+    screen.application.setPaused(true);
+    for (const double resolution : {2.0, 4.0}) {
+        changeSettings(resolution);
+        for (int i = 0; i < 4; ++i) screen.application.updateScreen();
+        screen.application.waitForQueues();
+        EXPECT_EQ(pixelOf(screen.picture(), 50, 50), screenGreen) << resolution;
+    }
+}
+
 /// The picture is drawn for the screen alone.
 TEST_F(EnlargedImages, NeedNotReachTheMemory) {
     screen.application.emulatorConfig.renderToRAM = false;
