@@ -356,12 +356,17 @@ PropPlacement& MapPlan::lift(int lower, int upper, Plot plot, Side side, int rou
     if (runs_along_x(side)) cut(upper, side, place_of(plot, side), plot.left, plot.right, INT32_MAX);
     else cut(upper, side, place_of(plot, side), plot.top, plot.bottom, INT32_MAX);
 
-    constexpr u16 stops = game::RoutePoint::waits | game::RoutePoint::triggers;
-    route(route_id, {{x, z, ground.height - sunk, stops}, {x, z, top - sunk, stops}});
+    // It stays for a frame at each point that lies where it is. Its last way leads down again.
+    constexpr size_t rest = 3 * 30;
+    const RoutePoint below{x, z, ground.height - sunk}, above{x, z, top - sunk};
+    std::vector<RoutePoint> way(rest, below);
+    way.insert(way.end(), rest, above);
+    way.push_back(below);
+    route(route_id, way);
     PropPlacement& made = prop(lower, {x, ground.height - sunk, z},
                                {(plot.right - plot.left) / 2, thickness, (plot.bottom - plot.top) / 2}, PropKind::lift);
-    constexpr u8 to_and_fro = 1;
-    made.flags = PropPlacement::hears_messages | to_and_fro;
+    constexpr u8 goes_round = 1;
+    made.flags = PropPlacement::hears_messages | goes_round;
     made.behaviour = PropPlacement::is_damaged;
     made.item = u8(route_id);
 

@@ -15,8 +15,6 @@ name captains_class 2
 name way_is_open 6                              # a flag
 name grille 0x23
 name goods_lift 0x20
-name its_route 0x30
-name lifts_rest 1                               # a counter
 
 script way_to_the_roof = 1
   when in_zone 1
@@ -51,24 +49,11 @@ script way_is_tried again
   when action_button
   say 2s shut
 
-script lift_begins
+script tower_is_entered
   when minutes 0
   prop grille show
+  prop goods_lift start                         # for good: it rests above and below by itself
   say 3.5s up_there
-  wait 3.5s                                     # each of its stops ends what is told
-  prop goods_lift start
-# It rests by a timer: while a script waits no other one begins, and she would stand before the way to the roof.
-script lift_is_down again
-  when lift_arrived its_route 0
-  timer starts lifts_rest
-script lift_is_up again
-  when lift_arrived its_route 1
-  timer starts lifts_rest
-script lift_goes_on again
-  when counter_from lifts_rest 30               # tenths of a second
-  timer stops lifts_rest
-  count lifts_rest set 0
-  prop goods_lift start
 )"};
 
 } // namespace cartridge

@@ -267,18 +267,16 @@ TEST_F(PropsInPlay, LiftsCarryWhoStandsOnThem) {
         }
         step(20);
     };
-    const auto ride = [&](float to) {
-        for (int tries = 0; tries < 4 && top() != to; ++tries) {
-            tell(u8(lift.key), PropMessage::start);
-            for (int frame = 0; frame < 100; ++frame) {
-                step();
-                if (plan_distance(*player().position, on_it) < 60 && std::abs(player().position->y - top()) > 8)
-                    return false;
-            }
+    const auto ride = [&](float to) { // until it has come there, to rest for three seconds
+        for (int frame = 0; frame < 300 && top() != to; ++frame) {
+            step();
+            if (plan_distance(*player().position, on_it) < 60 && std::abs(player().position->y - top()) > 8)
+                return false;
         }
         return top() == to;
     };
 
+    tell(u8(lift.key), PropMessage::start);
     stand(on_it);
     ASSERT_TRUE(ride(gallery + 4));
     walk(pi / 2, 30);

@@ -307,6 +307,20 @@ TEST(Stories, TheWayToTheRoofIsOpenWhileTheLiftRests) {
     }
 }
 
+/// Whatever begins a script closes the page that is read.
+TEST(Stories, TheLiftInterruptsNobody) {
+    StoryPlay play;
+    play.start(52);
+    play.step(5 * 30);
+    constexpr u8 found_items = 38;
+    constexpr s32 good_health = 66, seconds = 12; // the lift goes up and down meanwhile
+    text_page_setup(found_items, good_health, seconds * 30);
+    for (s32 second = 1; second < seconds; ++second) {
+        play.step(30);
+        EXPECT_TRUE(text_page_is_shown()) << "after " << second << " seconds";
+    }
+}
+
 /// All opponents share one memory: the next cloak may only come when the last one has gone.
 TEST(Stories, CloaksComeOneAfterTheOther) {
     StoryPlay play;
