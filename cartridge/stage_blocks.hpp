@@ -18,7 +18,7 @@ struct DrawnSet {
 inline constexpr std::array<DrawnSet, 15> drawn_sets{{{22, 0x12000},
                                                       {27, 0xC000},
                                                       {16, 0x4000},
-                                                      {35, 0x7000},
+                                                      {35, 0x8000},
                                                       {36, 0x8000},
                                                       {37, 0x8000},
                                                       {38, 0x6000},

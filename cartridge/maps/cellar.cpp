@@ -33,7 +33,6 @@ MapPlan cellar() {
     plan.solid(well, {6320, 4420, 6480, 4580}, 60);
     plan.solid(first, {4424, 4000, 4586, 4058}, 90, Material::wood); // barrels
     plan.solid(second, {4400, 5264, 4458, 5426}, 90, Material::wood);
-    plan.solid(second, {4425, 5876, 4575, 6020}, 136); // the steps up
     plan.opening(first, second, 4900, 220);
     plan.opening(first, well, 4390, 220);
     plan.floors[size_t(well)].linked = first;
@@ -73,12 +72,11 @@ MapPlan cellar() {
     sparks.key = u8(key++);
     put_usable(plan, second, {5586, deep, 5700}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
                0x64); // the sluice
-    put_grille(plan, second, {4500, deep + 136, 6008}, 0x30);
     put_item(plan, first, {5210, deep, 4720}, PropKind::remedy);
     put_item(plan, second, {5120, deep, 5620}, PropKind::remedy);
     put_item(plan, well, {6850, deep, 4500}, PropKind::scatter_gun_rounds);
     put_script_zone(plan, well, "round the well", {6100, 3900, 7000, 5100}, 3);
-    put_script_zone(plan, second, "the way up", {4400, 5820, 4700, 6020}, 1);
+    put_way_up(plan, second, 4500, 1, 0x30);
     return plan;
 }
 

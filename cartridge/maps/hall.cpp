@@ -70,7 +70,7 @@ MapPlan great_hall() {
 
     put_script_zone(plan, chambers, "the middle of the chambers", {4200, 5800, 5600, 5940}, 2);
     // Where the stage ends.
-    put_script_zone(plan, chambers, "the way down", {5700, 6520, 6000, 6720}, 1);
+    put_script_zone(plan, chambers, "the way down", {5725, 6530, 6000, 6720}, 1);
     return plan;
 }
 

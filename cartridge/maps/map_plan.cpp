@@ -281,8 +281,8 @@ int MapPlan::exit(int room, Side side, int from, int next_map, int entrance, Doo
 
 // --- up and down -----------------------------------------------------------------------------------------------------
 
-void MapPlan::stairs(int lower, int upper, Plot plot, Side uphill, Material material) {
-    constexpr int tread = 40, parapet = 70, thickness = 20;
+void MapPlan::stairs(int lower, int upper, Plot plot, Side uphill, Material material, int parapet) {
+    constexpr int tread = 40, thickness = 20;
     const int low = floors[size_t(lower)].height, rise = floors[size_t(upper)].height - low;
     const bool along_x = !runs_along_x(uphill), grows = uphill == Side::right || uphill == Side::bottom;
     const int length = along_x ? plot.right - plot.left : plot.bottom - plot.top, count = length / tread;

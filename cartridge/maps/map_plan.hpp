@@ -110,9 +110,9 @@ public:
     /// And shots and sight heed it as a box, too.
     void pillar(int floor, Plot plot, int height, Material material = Material::stone);
     /// Steps from a floor up to a platform or gallery, from whose railing they take a piece.
-    void stairs(int lower, int upper, Plot plot, Side uphill, Material material = Material::stone);
+    void stairs(int lower, int upper, Plot plot, Side uphill, Material material = Material::stone, int parapet = 70);
     /// A lift that goes to and fro between two floors, along a route of this id. At the side where the upper one lies
-    /// it takes a piece from its railing. It waits at both ends until a script starts it again.
+    /// it takes a piece from its railing. Once a script has started it, it goes on for ever, and rests at both ends.
     game::PropPlacement& lift(int lower, int upper, Plot plot, Side side, int route);
     /// A place without a railing, from where one can drop.
     void ledge(int platform, Side side, int from, int to);

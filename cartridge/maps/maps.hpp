@@ -103,8 +103,12 @@ struct SwitchBox {
 void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Number kind, PropModel::Number model,
                 ThingUse use, int key);
 
-/// Bars before a way up, which scripts show and hide. The spot is its door's sill.
-void put_grille(MapPlan& plan, int floor, Spot spot, int key);
+/// A few steps up to a door in the bottom wall of a floor, with bars that scripts show and hide. On its sill the player
+/// starts the script of this number.
+struct WayUp {
+    static constexpr int width = 150, height = 80, steps = 160, sill = 80; // the last two deep
+};
+void put_way_up(MapPlan& plan, int floor, int x, int script, int key_of_bars);
 
 /// A piece of a floor where the player starts the script of this number.
 void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int script);

@@ -106,9 +106,24 @@ void put_usable(MapPlan& plan, int floor, Spot spot, int heading, PropKind::Numb
     plan.floor(place);
 }
 
-void put_grille(MapPlan& plan, int floor, Spot spot, int key) {
-    PropPlacement& grille = put(plan, floor, spot, {62, 178, 4}, PropKind::barrier, PropModel::grille, key, 180);
-    grille.flags = PropPlacement::hears_messages;
+void put_way_up(MapPlan& plan, int floor, int x, int script, int key_of_bars) {
+    constexpr int half = WayUp::width / 2, curb = 20;
+    const MapPlan::Floor below = plan.floors[size_t(floor)];
+    const int wall = below.plot.bottom, edge = wall - WayUp::sill;
+    MapPlan::Floor sill = below;
+    sill.name = "the sill of the way up";
+    sill.plot = {x - half, edge, x + half, wall};
+    sill.height += WayUp::height;
+    sill.material = Material::stone;
+    sill.walls = curb;
+    sill.flags = Zone::script;
+    sill.id = script;
+    const int top = plan.platform(floor, sill);
+    plan.stairs(floor, top, {x - half, edge - WayUp::steps, x + half, edge}, Side::bottom, Material::stone, curb);
+
+    const Spot door{x, sill.height, wall - 12};
+    put(plan, top, door, {62, 178, 4}, PropKind::barrier, PropModel::grille, key_of_bars, 180).flags =
+        PropPlacement::hears_messages;
 }
 
 void put_script_zone(MapPlan& plan, int floor, std::string name, Plot plot, int script) {

@@ -34,7 +34,6 @@ MapPlan tower() {
     plan.stairs(ground, first, {4400, 4840, 4600, 5400}, Side::top);
     plan.stairs(first, second, {4700, 4400, 5260, 4600}, Side::right);
     plan.block(ground, {5000, 5200, 5200, 5230}, 120); // to hide behind, and to crawl through
-    plan.solid(second, {5355, 5456, 5505, 5600}, 136); // the steps to the roof
     put_usable(plan, ground, {5100, 0, 5196}, 180, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through,
                0x21);
     put_usable(plan, ground, {5100, 0, 5234}, 0, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through, 0x22);
@@ -48,9 +47,8 @@ MapPlan tower() {
 
     put_enemy(plan, ground, {5400, 0, 5000}, -90, Person::watchman, Weapon::repeater, 1, 2).item =
         u8(Booty::repeater_rounds);
-    put_enemy(plan, second, {5430, 2 * storey, 5400}, 180, Person::captain, Weapon::scatter_gun, 2, 3).item =
+    put_enemy(plan, second, {5430, 2 * storey, 5260}, 180, Person::captain, Weapon::scatter_gun, 2, 3).item =
         u8(Booty::remedy);
-    put_grille(plan, second, {5430, 2 * storey + 136, 5588}, 0x23);
     plan.line({.name = "up the first stairs",
                .x1 = 4400,
                .z1 = 4870,
@@ -80,7 +78,7 @@ MapPlan tower() {
     put_item(plan, first, {4960, storey, 4720}, PropKind::remedy);
     put_item(plan, first, {5500, storey, 4500}, PropKind::rockets);
     put_item(plan, first, {5500, storey, 4700}, PropKind::charges);
-    put_script_zone(plan, second, "the way to the roof", {5260, 5400, 5600, 5600}, 1);
+    put_way_up(plan, second, 5430, 1, 0x23); // to the roof
     return plan;
 }
 

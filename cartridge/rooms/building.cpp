@@ -440,27 +440,20 @@ void put_shelves(RoomModel& model, Point foot, Point facing, float width, float 
     }
 }
 
-void put_way_up(RoomModel& model, Surface surface, Point foot, Point way, float width) {
-    constexpr int steps = 4;
-    constexpr float depth = 36, rise = 34;
-    const Point right = unit(cross(up, way)) * (width / 2);
-    for (int i = 0; i < steps; ++i) {
-        const Point a = foot + way * (depth * float(i)) - right, b = foot + way * (depth * steps) + right;
-        put_box(model, surface, surface, {std::min(a.x, b.x), foot.y + rise * float(i), std::min(a.z, b.z)},
-                {std::max(a.x, b.x), foot.y + rise * float(i + 1), std::max(a.z, b.z)});
-    }
-    // A door that stands open to the night: smooth, or the wall's stones would show through.
-    const Point door = foot + way * (depth * steps - 2) + up * (rise * steps), side = right * 0.8f, top = up * 175;
+void put_way_up(RoomModel& model, Point foot, Point way) {
+    // Smooth, or the wall's stones would show through.
+    const Point door = foot + up * float(WayUp::height) - way * 2, top = up * 175;
+    const Point side = unit(cross(up, way)) * (WayUp::width * 0.4f);
     model.glowing(Surface::iron, {door + side, door - side, door - side + top, door + side + top}, {74, 100, 200, 255});
     const auto box = [&](Point a, Point b) {
         put_box(model, Surface::beams, Surface::beams, {std::min(a.x, b.x), a.y, std::min(a.z, b.z)},
                 {std::max(a.x, b.x), b.y, std::max(a.z, b.z)});
     };
-    const Point post = right * 0.14f, out = way * -8;
+    const Point post = side * 0.175f, out = way * -8;
     for (const float end : {1.0f, -1.0f}) box(door + side * end + out, door + (side + post) * end + top + way * 2);
     box(door - side - post + top + out, door + side + post + top + up * 12 + way * 2);
     const Tint moonlight{130, 160, 240, 120};
-    model.haze(foot - way * 50 + up * 2, right * 1.6f, way * 110, moonlight);
+    model.haze(foot - way * float(WayUp::sill + WayUp::steps + 50) + up * 2, side * 2, way * 110, moonlight);
 }
 
 void put_barrel(RoomModel& model, Point foot, float radius, float height) {

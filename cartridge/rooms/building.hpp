@@ -72,8 +72,8 @@ void put_fireplace(RoomModel& model, Point foot, Point facing);
 /// Shelves with books, or with whatever stands there, at a wall.
 void put_shelves(RoomModel& model, Point foot, Point facing, float width, float height);
 
-/// The first steps of the way up from a room, and the moon that falls on them. They go this way, up to a wall.
-void put_way_up(RoomModel& model, Surface surface, Point foot, Point way, float width);
+/// The door of a way up: it stands open to the night, and the moon falls through it. At the foot of its wall.
+void put_way_up(RoomModel& model, Point foot, Point way);
 
 void put_barrel(RoomModel& model, Point foot, float radius = 32, float height = 90);
 void put_pine(RoomModel& model, Point foot, float height);

@@ -34,7 +34,7 @@ RoomModels cellar_room() {
                   {.walls = Surface::warm_masonry,
                    .floors = Surface::flagstones,
                    .ceilings = Surface::warm_masonry,
-                   .grain = 300,
+                   .grain = 350,
                    .area = area});
     }
     RoomModel& vaults = models.front();
@@ -46,7 +46,7 @@ RoomModels cellar_room() {
     }
     for (const float x : {4460.0f, 4550.0f}) put_barrel(vaults, {x, floor, 4022}, 36, 100);
     for (const float z : {5300.0f, 5390.0f}) put_barrel(vaults, {4422, floor, z}, 36, 100);
-    put_way_up(vaults, Surface::warm_masonry, {4500, floor, 5876}, down_plan, 150);
+    put_way_up(vaults, {4500, floor, 6020}, down_plan);
     put_box(models.back(), Surface::warm_masonry, Surface::water, {6320, floor, 4420}, {6480, floor + 60, 4580});
     return models;
 }
@@ -65,7 +65,7 @@ RoomModels tower_room() {
         model.face(Surface::banner, {5597, floor + 50, 5240}, down_plan * 90, up * 200);
     }
     model.haze({5000, 2, 5470}, to_left * 90, down_plan * 130, {120, 150, 240, 130}, 8); // the moon before the window
-    put_way_up(model, Surface::flagstones, {5430, 2 * storey, 5456}, down_plan, 150);
+    put_way_up(model, {5430, 2 * storey, 5600}, down_plan);
     for (const float y : {110.0f, 390.0f, 670.0f}) {
         put_window(model, {.place = {5000, y, 5600}, .facing = up_plan, .width = 80, .height = 130, .lit = false});
         const float beside_stairs = y < storey ? 5490 : 5100;

@@ -41,6 +41,20 @@ void go_to_zone(StoryPlay& play, s16 id) {
     play.step(2);
 }
 
+/// The smallest floor at a place, as the game chooses it.
+s16 floor_at(Point place) {
+    s16 found = -1;
+    float smallest = 1e9f;
+    for (s32 i = 0; i < zone_count; ++i) {
+        const Zone& zone = stage_zones[u32(i)];
+        const Vector &low = *zone.box->low, &high = *zone.box->high;
+        const float size = (high.x - low.x) * (high.z - low.z);
+        const bool is_over = place.x >= low.x && place.x <= high.x && place.z >= low.z && place.z <= high.z;
+        if (is_over && float(zone.height) == place.y && size < smallest) smallest = size, found = s16(i);
+    }
+    return found;
+}
+
 } // namespace
 
 TEST(Stories, LeadThroughTheYard) {
@@ -102,8 +116,8 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
           {5920, 6200, acts},
           {5850, 6620}},
          17},
-        {17, {{5010, 4800}, {5010, 5200}, {5520, 5700, acts}, {4800, 5700}, {4550, 5920}}, 52},
-        {52, {{4500, 5480}, {4500, 4700}, {4640, 4500}, {5400, 4500, fights}, {5310, 5450}}, 62, true, 2},
+        {17, {{5010, 4800}, {5010, 5200}, {5520, 5700, acts}, {4500, 5700}, {4500, 6010}}, 52},
+        {52, {{4500, 5480}, {4500, 4700}, {4640, 4500}, {5400, 4500, fights}, {5430, 5590}}, 62, true, 2},
     };
     StoryPlay play;
     play.start(0);
@@ -290,6 +304,36 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
         EXPECT_EQ(loaded_event_archive, 5) << "the map has begun anew";
         EXPECT_EQ(stage_progress->starts_at_checkpoint, 1);
         EXPECT_EQ(play.player().health, 100);
+    }
+}
+
+/// One walks up the steps, and the stage ends at their head: neither before them nor beside.
+TEST(Stories, StagesEndAtTheHeadOfTheirSteps) {
+    constexpr float way_to_the_steps = 350, half_as_wide = 75;
+    constexpr u8 water_has_risen = 5, captain_has_fallen = 6;
+    const struct {
+        u8 map, opens;
+        Point door;
+    } cases[]{{17, water_has_risen, {4500, -300, 6020}}, {52, captain_has_fallen, {5430, 560, 5600}}};
+    for (const auto& [map, opens, door] : cases) {
+        for (const float beside : {-60, 0, 60, 110}) {
+            SCOPED_TRACE(testing::Message() << int(map) << ", " << beside);
+            StoryPlay play;
+            play.start(map);
+            play.step(5 * 30);
+            game_flag_set(opens, true);
+            const Character& player = play.player();
+            *player.position = Point{door.x + beside, door.y, door.z - way_to_the_steps};
+            player.zone = floor_at(*player.position);
+            player.area = area_of_zone(player.zone);
+            player.flags |= Character::was_put_elsewhere;
+            play.step(2);
+            constexpr s16 way_up = 1;
+            for (u32 i = 0; i < 5 * 30 && running_script_id != way_up; ++i)
+                play.step(1, push_toward(door.x + beside, door.z + 100));
+            EXPECT_EQ(running_script_id == way_up, std::abs(beside) < half_as_wide);
+            if (running_script_id == way_up) EXPECT_EQ(player.position->y, door.y + 80);
+        }
     }
 }
 
