@@ -7,6 +7,8 @@ extern const StoryText yard_story{__FILE__, __LINE__, R"(
 name odo_there 1
 name water 99                                   # flags
 name story_began 130
+name first_class 1
+name second_class 2                             # from the gate
 name first_watchman 2
 name second_watchman 3
 name driftwood 0x23
@@ -110,11 +112,13 @@ script second_goes_on again
   order second_watchman his_round 0 0 2 0 0 0
 script explains                                 # also to who has skipped the scene
   when ended news
+  bring second_class                            # lines call nobody while a script runs
   say 5s how_to_fight
   say 4s how_to_duck
   say 4s how_to_follow
+  bring first_class
 script first_falls
-  when last_died 1
+  when last_died first_class
   say 3s more_weapons
   say 3s how_to_look
 )"};

@@ -73,6 +73,17 @@ TEST(Stories, LeadThroughTheYard) {
     EXPECT_FALSE(text_page_is_shown());
 }
 
+TEST(Stories, NobodyComesToTheHallUnseen) {
+    StoryPlay play;
+    play.start(0);
+    ASSERT_TRUE(play.ends_within(40 * 30));
+    for (const auto& [x, z] : {std::pair(5000.0f, 4900.0f), {5000, 5900}, {5000, 6100}}) // while she is told how to fight
+        ASSERT_TRUE(goes_to(play, x, z));
+    const Ptr<Character> guard = event_find_active_character(3);
+    ASSERT_TRUE(guard);
+    EXPECT_TRUE(guard->notices.has(Character::sees_player));
+}
+
 TEST(Stories, DoorsOfTheHallAskForTheKey) {
     StoryPlay play;
     play.start(16);
