@@ -47,7 +47,10 @@ MapPlan great_hall() {
     plan.start(0, hall, {5000, 0, 4650}, 0);
     plan.start(1, chambers, {5000, 0, 6000}, 0);
 
-    put_enemy(plan, hall, {4860, 0, 5480}, 0, Person::captain, Weapon::scatter_gun, 1, 2).item = u8(Booty::shells);
+    CharacterPlacement& captain =
+        put_enemy(plan, hall, {4860, 0, 5480}, 0, Person::captain, Weapon::scatter_gun, 1, 2);
+    captain.item = u8(Booty::shells);
+    captain.orders->interval = u8(16); // who keeps moving has him aim again and again
     // Before the beams, into which he can be lured. One sees him on the way to the switch.
     CharacterPlacement& armour = put_enemy(plan, chambers, {5320, 0, 6235}, 180, Person::armour, Weapon::pole, 2, 3);
     armour.orders->options = Orders::charges | Orders::sleeps;
