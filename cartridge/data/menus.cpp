@@ -217,7 +217,7 @@ void put_screens() {
     put(row_points_text, "%3d");
     put(unhurt_text, "UNHURT");
     put(hand_gun_only_text, "HAND GUN ONLY");
-    put(no_remedies_text, "NO REMEDIES");
+    put(no_remedies_text, "NO MEDICINE");
     put(this_stage_text, "THIS STAGE");
     put(stage_points_text, "%4d");
     put(best_of_all_text, "BEST OF ALL");

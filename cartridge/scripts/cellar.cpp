@@ -11,17 +11,18 @@ name water_has_risen 5                           # a flag: the lever moves both
 name second_guard 2
 
 page too_dark told
-  No lamp down here but my own.
+  It is dark. Look for moonlight.
 page moonlight told
-  Moonlight, and steps up there.
+  Moonlight! There are steps up.
 page shut told
   Barred. There must be a lever.
 page somebody_comes told
-  The bars are up. Steps behind you!
+  The way up is open.
+  Somebody comes!
 page water_rises told
-  Water fills the well. It stinks.
+  Foul water fills the well.
 page water_is_foul told
-  Foul water, it burns. Out!
+  The water burns you. Get out!
 
 script way_up = 1
   when in_zone 1

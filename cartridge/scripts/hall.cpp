@@ -19,12 +19,12 @@ name charges 16392                              # and runs after her
 name pursues 1
 
 page the_captain told
-  The captain. He wears the key.
+  The captain. He hasn't seen you.
 page locked told
-  Locked. The captain wears the key.
+  Locked. The captain has the key.
 page key_found told
-  You have the key now.
-  Take his shells.
+  You have the key to all doors.
+  Take the box he dropped.
 page beams_kill told
   Red kills, blue wakes the armour.
   Find the switch.
@@ -32,9 +32,9 @@ page blue_calls told
   The armour is awake. Run!
   It takes a lot of shots.
 page how_to_man_the_gun told
-  Behind it, %BA mans the gun.
+  Stand behind the gun, press %BA.
 page beams_go_out told
-  They go out. Now the trapdoor.
+  Off! Now go down the trapdoor.
 
 script way_down = 1
   when in_zone 1

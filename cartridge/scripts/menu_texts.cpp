@@ -11,7 +11,7 @@ page repeater_rounds told
 page scatter_gun_rounds told
   Rounds for the scatter gun
 page remedy told
-  A remedy
+  Medicine
 page charges told
   Throwing charges
 page quiet_gun told
@@ -50,14 +50,15 @@ page colours_now menu
 page lights_now menu
   Catch the lights.
 page rosters_now menu
-  Whoever falls is followed by the next.
+  When one of yours falls,
+  the next one comes.
 page more_players_now menu
   Everybody alone, or two teams:
   those in your colour are your friends.
   Each player needs a controller.
 page last_standing menu
   The last one standing wins.
-  When time is up, the healthier one does.
+  When time is up, the healthier one wins.
 page token menu
   There is one token. Whoever carries it
   gets a point every ten seconds.
@@ -69,7 +70,7 @@ page lights menu
   Whoever catches seven of them wins.
 page rosters menu
   Each player has three figures.
-  Whoever falls is followed by the next.
+  When one falls, the next one comes.
 page alone menu
   Everybody fights alone.
   The last one standing wins.
@@ -107,11 +108,11 @@ page no_room menu
   No controller pak has 9 free pages.
   Go on without saving?
 page overwrite menu
-  Write over this game?
+  Replace this saved game?
 page erase menu
-  Erase this game?
+  Delete this saved game?
 page erased menu
-  The game is erased.
+  The saved game is deleted.
 page nothing_chosen menu
   Nothing was chosen.
 page wait menu
@@ -129,7 +130,7 @@ page not_repaired menu
   Controller pak %w can't be repaired.
 page choose_for_file menu
   Which controller pak
-  shall have the game's file?
+  shall hold the saved games?
 page file_was_not_made menu
   The file could not be made.
 page choose_to_load menu

@@ -21,15 +21,15 @@ page it_is_mine told
 page he_aims_low told
   Ducking won't help. Take cover!
 page two_are_left told
-  That was one cloak. He has three.
+  One cloak is gone. Two are left.
 page he_has_fire told
   Fire! Hide behind a chimney.
 page one_is_left told
-  Two have fallen. One is left.
+  Two cloaks are gone. One is left.
 page he_throws told
   Run when he lifts his hand!
 page let_it_go told
-  You have won. Let it go.
+  You have won. The kestrel is free.
 page flies_home told
   It flies home.
 

@@ -5,11 +5,11 @@ namespace cartridge {
 
 extern const StoryText tower_story{__FILE__, __LINE__, R"(
 page up_there told
-  The kestrel cries on the roof.
+  The kestrel cries, up on the roof.
 page shut told
-  Barred. The captain can open it.
+  Barred. First beat the captain.
 page open told
-  He opens no more. But you can.
+  The way to the roof is open.
 
 name captains_class 2
 name way_is_open 6                              # a flag

@@ -6,33 +6,33 @@ namespace cartridge {
 extern const StoryText training_story{__FILE__, __LINE__, R"(
 # Each leads to the next exercise. Of a single line: a second one would cover the weapon's picture.
 page welcome told
-  Odo: %BD picks one. Hold %BR to aim.
+  Odo: %BD finds a guard. Hold %BR to aim.
 page on_aims told
-  Good. Now %BA fires.
+  Good. Now press %BA to fire.
 page on_fires told
-  Like that. %BB reloads.
+  That's it. %BB reloads.
 page on_reloads told
   Full again. %BU changes weapons.
 page on_leans told
-  Now aim from its end, and fire.
+  Go to the wall's end. Aim, fire.
 page on_fires_leaning told
-  Unseen! That is all I can teach.
+  Well done. That was all I teach.
 page on_rolls told
-  Quick! At a wall, %BA leans on it.
+  Quick! Now press %BA at a wall.
 page on_changes_weapon told
-  Hold %BZ, run, and press %BA: a roll.
+  To roll: hold %BZ, run, press %BA.
 page on_locks_on told
-  Your aim holds him now.
+  Now your aim follows him.
 page on_strikes told
-  Close enough for a strike.
+  So near, you strike him.
 page on_heals told                              # or takes anything else
   Yours. Take whatever helps.
 page on_throws_charge told
-  Mind the walls: charges bounce.
+  Careful: charges bounce off walls.
 page on_looks_left told
-  Left! Let go before you look right.
+  That's left. Let go, then look right.
 page on_looks_right told
-  The world has a right side, too.
+  And that's right. Well looked.
 
 script begins
   when minutes 0

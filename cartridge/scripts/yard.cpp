@@ -22,26 +22,26 @@ page somebody_keeps_it wren
   Where did you see it last?
 page over_the_keep odo
   Up there, over the keep. Take care,
-  the gate isn't empty tonight.
+  there are guards at the gate.
 page before_the_lamps wren
   I'll be back before the lamps are out.
 page how_to_fight told
   %BR aims, %BA fires, %BB reloads.
 page how_to_duck told
-  %BZ crouches under their shots.
+  Hold %BZ to duck under shots.
 page how_to_follow told
-  %BD looks at whoever shoots.
+  %BD turns you to an enemy.
 page how_to_look told
-  %B< and %B> look aside.
+  %B< looks left, %B> looks right.
 page more_weapons told
-  Take his rounds.
+  Take the box he dropped.
   %BU changes your weapon.
 page one_can_wade told
-  The ford is shallow. Wade through.
+  The water is shallow. Walk on.
 page shut_for_the_night told
   Shut for the night.
 page dry_feet told
-  The hall lies ahead. %BA opens doors.
+  That door leads in. %BA opens it.
 
 script news not_after_jump                      # nor after her death
   when minutes 0

@@ -433,6 +433,7 @@ TEST(Stories, VictoryLeadsToTheTitle) {
 
 TEST(TextPages, FitTheirPlace) {
     const StoryPlay play;
+    hooks.name_of_button = [](char letter) { return std::string(letter == 'Z' ? "Space" : "RB"); };
     for (u8 entry = 0; entry < 44; ++entry) {
         ASSERT_NE(rom_archive_read_entry(Ptr<u8>(text_entry.address), text_pages, entry), 0u);
         loaded_text_entry = entry;
@@ -444,13 +445,17 @@ TEST(TextPages, FitTheirPlace) {
             s32 lines = 1;
             for (Ptr<char> line = expanded_text; *line != 0; ++line) {
                 if (line == expanded_text || *(line - 1) == '\n') {
-                    EXPECT_LE(text_measure_width(line, 0), room) << int(entry) << ": " << read_text(line);
+                    constexpr s32 beside_weapon = 170; // where only a second line comes
+                    const bool is_second = *place == narration && line != expanded_text;
+                    EXPECT_LE(text_measure_width(line, 0), is_second ? beside_weapon : room)
+                        << int(entry) << ": " << read_text(line);
                 }
                 lines += *line == '\n';
             }
             EXPECT_LE(lines, is_spoken ? 2 : 12) << int(entry) << ", " << page;
         }
     }
+    hooks.name_of_button = Hooks().name_of_button;
 }
 
 TEST(TextPages, FillInNumbers) {
