@@ -23,10 +23,10 @@ page the_captain told
 page locked told
   Locked. The captain has the key.
 page key_found told
-  You have the key to all doors.
-  Take the box he dropped.
+  His key opens all doors.
+  Take his bag, too.
 page beams_kill told
-  Red kills, blue wakes the armour.
+  Red kills, blue gives alarm.
   Find the switch.
 page blue_calls told
   The armour is awake. Run!

@@ -13,7 +13,7 @@ page scatter_gun_rounds told
 page remedy told
   Medicine
 page charges told
-  Throwing charges
+  Charges: arrow down throws one.
 page quiet_gun told
   A quiet hand gun
 page lamp told
@@ -29,7 +29,7 @@ page key told
 page token told
   A token
 page rockets told
-  Rockets
+  Rockets for the launcher
 page magazine told
   A large magazine
 page belt told

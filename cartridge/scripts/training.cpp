@@ -16,9 +16,9 @@ page on_reloads told
 page on_leans told
   Go to the wall's end. Aim, fire.
 page on_fires_leaning told
-  Well done. That was all I teach.
+  Well done! To leave, pause.
 page on_rolls told
-  Quick! Now press %BA at a wall.
+  Good. Walk into a wall, press %BA.
 page on_changes_weapon told
   To roll: hold %BZ, run, press %BA.
 page on_locks_on told

@@ -7,6 +7,7 @@ extern const StoryText yard_story{__FILE__, __LINE__, R"(
 name odo_there 1
 name water 99                                   # flags
 name story_began 130
+name weapons_explained 7
 name first_class 1
 name second_class 2                             # from the gate
 name first_watchman 2
@@ -26,15 +27,15 @@ page over_the_keep odo
 page before_the_lamps wren
   I'll be back before the lamps are out.
 page how_to_fight told
-  %BR aims, %BA fires, %BB reloads.
+  Hold %BR: aim. %BA: fire. %BB: reload.
 page how_to_duck told
   Hold %BZ to duck under shots.
 page how_to_follow told
-  %BD turns you to an enemy.
+  %BD keeps an enemy in view.
 page how_to_look told
   %B< looks left, %B> looks right.
 page more_weapons told
-  Take the box he dropped.
+  Take the bag he dropped.
   %BU changes your weapon.
 page one_can_wade told
   The water is shallow. Walk on.
@@ -119,6 +120,14 @@ script explains                                 # also to who has skipped the sc
   bring first_class
 script first_falls
   when last_died first_class
+  when flag weapons_explained 0
+  flag weapons_explained 1
+  say 3s more_weapons
+  say 3s how_to_look
+script second_falls                             # mostly before the first one
+  when last_died second_class
+  when flag weapons_explained 0
+  flag weapons_explained 1
   say 3s more_weapons
   say 3s how_to_look
 )"};

@@ -440,15 +440,14 @@ TEST(TextPages, FitTheirPlace) {
         for (s32 page = 0; page < text_entry->page_count; ++page) {
             const Ptr<u8> place(text_entry.address + Ptr<u16>(text_entry.address)[page + 1]);
             const bool is_spoken = *place > 0 && *place < left_line;
-            const s32 room = *place == narration ? 216 /* between what the display shows */ : is_spoken ? 274 : 268;
             text_expand_placeholders(expanded_text, (place + 1).as<char>());
+            // Told is what the display leaves room for. A second line lies beside the weapon.
+            const bool has_two = read_text(expanded_text).find('\n') != std::string::npos;
+            const s32 room = *place == narration ? (has_two ? 174 : 216) : is_spoken ? 274 : 268;
             s32 lines = 1;
             for (Ptr<char> line = expanded_text; *line != 0; ++line) {
                 if (line == expanded_text || *(line - 1) == '\n') {
-                    constexpr s32 beside_weapon = 170; // where only a second line comes
-                    const bool is_second = *place == narration && line != expanded_text;
-                    EXPECT_LE(text_measure_width(line, 0), is_second ? beside_weapon : room)
-                        << int(entry) << ": " << read_text(line);
+                    EXPECT_LE(text_measure_width(line, 0), room) << int(entry) << ": " << read_text(line);
                 }
                 lines += *line == '\n';
             }
