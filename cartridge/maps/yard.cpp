@@ -48,7 +48,7 @@ MapPlan yard(bool for_title) {
     plan.start(1, shore, {5000, 0, 5900}, 0);   // the checkpoint behind the ford
     plan.start(2, shore, {5000, 0, 5850}, 180); // from the hall
 
-    // Two watchmen, who come when the player goes towards them.
+    // Two watchmen, who come when the player goes towards them, or as soon as he has heard the news.
     plan.route(1, {{3700, 4700}, {4700, 4700}, {4700, 4100}, {3700, 4100}, {3700, 4700}});
     plan.route(2, {{5600, 6000}, {6300, 6000}});
     CharacterPlacement& first = put_enemy(plan, ground, {3700, 0, 4700}, 90, Person::watchman, Weapon::repeater, 1, 2);

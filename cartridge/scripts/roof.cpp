@@ -36,6 +36,7 @@ page flies_home told
 script the_falconer
   when minutes 0
   say 4s it_is_mine
+  wait 2s                                       # until she can move, also after a defeat
   bring storm
   say 3s he_aims_low
 script second_cloak

@@ -5,6 +5,7 @@
 #include "game/events/game_flags.hpp"
 #include "game/events/triggers.hpp"
 #include "game/hooks.hpp"
+#include "game/math/bearings.hpp"
 #include "game/menus/menu_screens.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/system/archives.hpp"
@@ -77,7 +78,8 @@ TEST(Stories, NobodyComesToTheHallUnseen) {
     StoryPlay play;
     play.start(0);
     ASSERT_TRUE(play.ends_within(40 * 30));
-    for (const auto& [x, z] : {std::pair(5000.0f, 4900.0f), {5000, 5900}, {5000, 6100}}) // while she is told how to fight
+    for (const auto& [x, z] :
+         {std::pair(5000.0f, 4900.0f), {5000, 5900}, {5000, 6100}}) // while she is told how to fight
         ASSERT_TRUE(goes_to(play, x, z));
     const Ptr<Character> guard = event_find_active_character(3);
     ASSERT_TRUE(guard);
@@ -342,8 +344,9 @@ TEST(Stories, StagesEndAtTheHeadOfTheirSteps) {
             constexpr s16 way_up = 1;
             for (u32 i = 0; i < 5 * 30 && running_script_id != way_up; ++i)
                 play.step(1, push_toward(door.x + beside, door.z + 100));
-            EXPECT_EQ(running_script_id == way_up, std::abs(beside) < half_as_wide);
-            if (running_script_id == way_up) EXPECT_EQ(player.position->y, door.y + 80);
+            const bool is_on_steps = std::abs(beside) < half_as_wide;
+            EXPECT_EQ(running_script_id == way_up, is_on_steps);
+            EXPECT_EQ(player.position->y, door.y + (is_on_steps ? 80 : 0));
         }
     }
 }
@@ -374,6 +377,23 @@ TEST(Stories, TheLiftInterruptsNobody) {
         play.step(30);
         EXPECT_TRUE(text_page_is_shown()) << "after " << second << " seconds";
     }
+}
+
+/// She comes in again, and can't do anything at first.
+TEST(Stories, TheFalconerWaitsUntilSheCanMove) {
+    StoryPlay play;
+    play.start(62);
+    play.step(2 * 30);
+    play.player().health = s8(0);
+    play.step(2);
+    const auto is_back = [] { return player_records[0] && player_records[0]->health == 100; };
+    for (u32 i = 0; i < 10 * 30 && !is_back(); ++i) play.step();
+    ASSERT_TRUE(is_back());
+    const Point start = *play.player().position;
+    for (u32 i = 0; i < 3 * 30 && distance_between(start, *play.player().position) < 100; ++i)
+        play.step(1, {.stick_x = 80});
+    EXPECT_GE(distance_between(start, *play.player().position), 100);
+    EXPECT_EQ(play.player().health, 100);
 }
 
 /// All opponents share one memory: the next cloak may only come when the last one has gone.
