@@ -243,8 +243,9 @@ void damage_player(const Flight& flight, const Character& player) {
 
 void damage_opponent(const Flight& flight, const Character& opponent) {
     enum : u8 { was_hit = 0x08, unhurt = 0x10 };
-    if (!(opponent.phase & unhurt)) {
-        const u8 damage = shot_damages[u32(flight.missile.weapon)];
+    const u8 damage = shot_damages[u32(flight.missile.weapon)];
+    // Of rockets only the blast hurts. Were 0 what the last hit took, no other would hit him.
+    if (damage != 0 && !(opponent.phase & unhurt)) {
         const u8 lessened = damage == 10 ? 4 : damage == 40 ? 5 : damage;
         const bool tougher =
             opponent.kind == CharacterKind::first_opponent || opponent.kind == CharacterKind::cloaked_opponent;

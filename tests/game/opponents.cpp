@@ -6,6 +6,7 @@
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
 #include "game/objects/model_drawing.hpp"
+#include "game/player/reloading.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/sweeps.hpp"
@@ -301,4 +302,19 @@ TEST_F(Opponents, DieInABeam) {
     EXPECT_EQ(opponent_mind->health, 0);
     for (int i = 0; i < 400 && !play.is_gone(); ++i) play.step(1);
     EXPECT_TRUE(play.is_gone());
+}
+
+TEST_F(Opponents, CanBeShotAfterARocketHasHitThem) {
+    play.begin(roof);
+    const Character& opponent = play.bring(3);
+    player().weapon = u8(Weapon::launcher);
+    carried(11) = u8(4);
+    opponent_mind->health = 100;
+    for (int frame = 0; frame < 150 && opponent_mind->health == 100; ++frame) {
+        EnemyPlay::put(opponent, {5000, 0, 4900}, pi);
+        player().health = s8(100);
+        play.step(1, frame > 60 && frame % 30 < 2 ? fires : aims);
+    }
+    ASSERT_LT(opponent_mind->health, 100);
+    EXPECT_GT(opponent.health, 0) << "with nothing left no shot would hit him";
 }
