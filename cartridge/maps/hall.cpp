@@ -47,8 +47,7 @@ MapPlan great_hall() {
     plan.start(0, hall, {5000, 0, 4650}, 0);
     plan.start(1, chambers, {5000, 0, 6000}, 0);
 
-    CharacterPlacement& captain =
-        put_enemy(plan, hall, {4860, 0, 5480}, 0, Person::captain, Weapon::scatter_gun, 1, 2);
+    CharacterPlacement& captain = put_enemy(plan, hall, {4860, 0, 5480}, 0, Person::captain, Weapon::scatter_gun, 1, 2);
     captain.item = u8(Booty::shells);
     captain.orders->interval = u8(16); // who keeps moving has him aim again and again
     // Before the beams, into which he can be lured. One sees him on the way to the switch.
