@@ -40,6 +40,26 @@ void FrameSubmission::updateMultisampling() {
     state.renderTargetManager.destroyAll();
     state.renderTargetManager.setMultisampling(multisampling);
     sampleCountShift = uint32_t(std::countr_zero(multisampling.sampleCount));
+    if (workloadId != 0) updateHeldFrame();
+}
+
+/// A paused game's last frame is drawn once more, and its states say how many samples there are.
+void FrameSubmission::updateHeldFrame() {
+    constexpr uint32_t others = (1u << RenderFlag::SampleCountShift) - 1;
+    const auto update = [this](RenderParams& params) {
+        params.flags = (params.flags & others) | sampleCountShift << RenderFlag::SampleCountShift;
+    };
+    WorkloadDrawData& data = core.workloadQueue->ring.previous().drawData;
+    for (FramebufferPair& pair : data.framebufferPairs)
+        for (Projection& projection : pair.projections)
+            for (DrawCall& call : projection.drawCalls) update(call.renderParams);
+    std::ranges::for_each(data.renderParams, update);
+
+    data.renderParams.uploaded = 0;
+    core.uploaders[0]->submit(core.framebufferGraphicsWorker,
+                              {data.renderParams.uploadJob(RenderBufferFlags::STORAGE)});
+    carryOut(std::span(core.uploaders).first(1));
+    data.renderParams.uploaded = data.renderParams.count;
 }
 
 void FrameSubmission::submitList() {
@@ -205,8 +225,13 @@ void FrameSubmission::upload() {
 /// For lists that only the workload thread draws.
 void FrameSubmission::uploadOnly() {
     upload();
+    carryOut(std::span(core.uploaders).first(2));
+    state.resourceMaps.storeMemoryHashes(state.rdram);
+}
+
+/// Copies what these uploaders were given, and nothing else.
+void FrameSubmission::carryOut(std::span<BufferUploader* const> uploaders) {
     RenderWorker* const worker = core.framebufferGraphicsWorker;
-    const std::span uploaders = std::span(core.uploaders).first(2);
     worker->commandList->begin();
     for (BufferUploader* uploader : uploaders) uploader->recordCopyBarriers(worker);
     for (BufferUploader* uploader : uploaders) uploader->recordCopies(worker);
@@ -215,7 +240,6 @@ void FrameSubmission::uploadOnly() {
     for (BufferUploader* uploader : uploaders) uploader->waitForIdle();
     worker->execute();
     worker->wait();
-    state.resourceMaps.storeMemoryHashes(state.rdram);
 }
 
 /// Draws into console memory what isn't there yet of the pairs before this one, whose texture tiles end there.

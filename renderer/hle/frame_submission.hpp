@@ -58,6 +58,8 @@ private:
     void resolveTextures();
     void upload();
     void uploadOnly();
+    void carryOut(std::span<BufferUploader* const> uploaders);
+    void updateHeldFrame();
     void drawUpTo(uint32_t endPair, uint32_t endTile);
     void findTexture(DrawCallTile& tile);
     uint64_t findPalette(const TileDescriptor& tile);

@@ -183,6 +183,35 @@ TEST_F(WideWindow, ShowsAllThatIsChangedQuicklyInAPause) {
     } while (std::getenv("KESTRUN_LONG_TESTS") && std::ranges::next_permutation(order).found);
 }
 
+/// Flat pictures consist of rectangles that touch each other. Nothing is seen between them, also in a frame that was made
+/// before edges became smooth.
+TEST_F(WideWindow, SmoothsAPauseWithoutSeams) {
+    constexpr uint32_t side = 20, lastColumn = 320 - side, lastRow = 240 - side;
+    Commands picture = lists::head + fill(0x00010001) + begin + primitiveOnly + Commands{{0xFA000000, 0xFFFFFFFF}};
+    for (uint32_t y = 0; y <= lastRow; y += side)
+        for (uint32_t x = 0; x <= lastColumn; x += side)
+            picture = picture + Commands{{0xF6000000 | (x + side) << 14 | (y + side) << 2, x << 14 | y << 2}};
+    draw(picture + end);
+    screen.show(image);
+
+    Application& application = screen.application;
+    application.setPaused(true);
+    for (const Antialiasing antialiasing : {Antialiasing::MSAA4X, Antialiasing::None, Antialiasing::MSAA4X}) {
+        application.userConfig.antialiasing = antialiasing;
+        application.pushUserConfiguration(true);
+        application.updateMultisampling();
+        for (int i = 0; i < 4; ++i) {
+            application.updateScreen();
+            application.waitForQueues();
+        }
+        const Picture seen = screen.picture();
+        for (uint32_t i = 162; i < 700; ++i) { // a diagonal crosses all seams
+            const Color color = seen.at(i, i);
+            EXPECT_GT(color[0], 250) << i << " of " << int(antialiasing);
+        }
+    }
+}
+
 /// Each part of a split screen has a view of its own, and flat things over it. All of it stays as far apart as in a
 /// narrow picture, and nothing of the view is seen beside its part.
 TEST_F(WideWindow, KeepsViewsWithWhatLiesOverThem) {
