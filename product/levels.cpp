@@ -6,6 +6,7 @@
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/graphics/graphics_tasks.hpp"
+#include "game/saves/save_file.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/options.hpp"
 #include "game/stage/pad_reading.hpp"
@@ -150,6 +151,8 @@ static void enter_map(bool gameplay) {
 static void forget_last_game() {
     if (demo_counter != 0) demo_controls_restore();
     demo_counter = 0;
+    // The pause screen would have saved them when it closed.
+    if (save_pak != no_pak && options_block_changed()) ensure_save_file(save_pak);
     const u8 kind = player_mode_bits & (one_hit_mode | arsenal_mode); // goes on, as the difficulty does
     set_play_mode(1);
     player_mode_bits |= kind;

@@ -95,17 +95,21 @@ protected:
         return text.str();
     }
 
-    bool can_pause() {
-        const auto plays = [] {
+    bool plays_soon() {
+        return play.within(100, [] {
             return game_mode_bits == in_play && screen_fade->level == 0 &&
                    StagePlay::player().state == PlayerState::stands;
-        };
-        const auto shows_pages = [] { return game_mode_bits == paused && screen_fade->level == 0; };
-        if (!play.within(100, plays)) return false;
+        });
+    }
+    bool pause() {
+        if (!plays_soon()) return false;
         play.press(0, pad_start);
-        if (!play.within(100, shows_pages)) return false;
+        return play.within(100, [] { return game_mode_bits == paused && screen_fade->level == 0; });
+    }
+    bool can_pause() {
+        if (!pause()) return false;
         play.press(0, pad_b);
-        return play.within(100, plays);
+        return plays_soon();
     }
 
     /// Gets somewhere by the game's own ways.
@@ -157,6 +161,19 @@ TEST_F(Jumps, DemonstrationsGiveTheControlsBack) {
         play.step(2);
         EXPECT_EQ(options->control_options[0], controls) << jumps;
     }
+}
+
+/// Otherwise the pause screen saves it when it closes.
+TEST_F(Jumps, SaveWhatThePauseScreenHasChanged) {
+    ASSERT_EQ(ensure_save_file(0), SaveFile::was_made);
+    beginning_of(1);
+    ASSERT_TRUE(pause());
+    options->music_level = 33;
+    kestrun::request_stage_select(2, -1);
+    play.step(2);
+    options->music_level = 96;
+    ASSERT_TRUE(pak_load_options_block(0));
+    EXPECT_EQ(options->music_level, 33);
 }
 
 TEST_F(Jumps, StagesBeginAsFromTheTitle) {
