@@ -84,10 +84,12 @@ static constexpr Setting display_rows[] = {
     row(
         "resolution", "Sharpness", "How finely the game is drawn. Finer pictures need a faster graphics card.",
         resolutions, [](auto& s) -> auto& { return s.display.resolution; }),
-    offered_if([](u32 value) { return (supported_antialiasing >> value & 1) != 0; },
-               row(
-                   "antialiasing", "Smooth edges", "Takes the steps out of slanted edges.", samples,
-                   [](auto& s) -> auto& { return s.display.antialiasing; })),
+    offered_if(
+        [](u32 value) { return (supported_antialiasing >> value & 1) != 0; },
+        row(
+            "antialiasing", "Smooth edges",
+            "Takes the steps out of slanted edges. If the graphics driver can't do a value, the next lower one counts.",
+            samples, [](auto& s) -> auto& { return s.display.antialiasing; })),
     row(
         "widescreen", "Widescreen", "Shows more of the world to the left and right.", off_on,
         [](auto& s) -> auto& { return s.display.widescreen; }),
