@@ -22,9 +22,8 @@ static constexpr ImU32 night = IM_COL32(22, 14, 32, 255), ember = IM_COL32(240, 
                        haze = IM_COL32(190, 172, 186, 255);
 
 // In units: a television may hide the outer twentieth of its picture.
-static constexpr float margin = 4, first_row = 9, row_pitch = 2.9f, row_height = 2.6f, rows_end = 35.1f,
+static constexpr float margin = 4, first_row = 9, row_pitch = 2.9f, row_height = 2.6f, lowest_rows_end = 35.1f,
                        values_left = 21, values_right = 40, light_end = 48;
-static constexpr float rows_in_sight = (rows_end - first_row) / row_pitch;
 
 static constexpr ImU32 faded(ImU32 colour, float alpha) {
     return (colour & ~IM_COL32_A_MASK) | ImU32(alpha * 255) << IM_COL32_A_SHIFT;
@@ -120,11 +119,14 @@ void MenuScreen::draw_title(const char* title) {
     sweep(*canvas, {margin * unit, 7.3f * unit}, {values_right * unit, 7.38f * unit}, ember, faded(ember, 0));
 }
 
+float MenuScreen::rows_end() const { return lowest_rows_end - place->long_help; }
+
 /// Light and page glide to the row in focus.
 void MenuScreen::draw_light() {
     const float ease = 1 - std::exp(-ImGui::GetIO().DeltaTime * 18), focus = float(place->focus);
     place->light = std::lerp(place->light, focus, ease);
-    const float wanted = std::clamp(place->scroll, focus + 1.5f - rows_in_sight, std::max(0.0f, focus - 0.5f));
+    const float rows_in_sight = (rows_end() - first_row) / row_pitch, highest = std::max(0.0f, focus - 0.5f);
+    const float wanted = std::clamp(place->scroll, std::min(focus + 1.5f - rows_in_sight, highest), highest);
     place->scroll = std::lerp(place->scroll, std::max(0.0f, wanted), ease);
 
     const float top = (first_row + (place->light - place->scroll) * row_pitch) * unit, left = (margin - 1.4f) * unit;
@@ -137,7 +139,7 @@ void MenuScreen::follow_mouse() {
     if (!press.moved_to) return;
     const float x = press.moved_to->x / unit, y = press.moved_to->y / unit;
     const s32 row = s32(std::floor((y - first_row) / row_pitch + place->scroll));
-    const bool on_rows = x < light_end && y >= first_row && y < rows_end && row >= 0 && row < place->rows;
+    const bool on_rows = x < light_end && y >= first_row && y < rows_end() && row >= 0 && row < place->rows;
     if (on_rows) place->focus = row;
     else press.choose = false;
 }
@@ -151,7 +153,7 @@ void MenuScreen::begin(const char* title, const MenuPress& now, Place& page) {
     follow_mouse();
     draw_dusk();
     draw_title(title);
-    canvas->PushClipRect({0, (first_row - 0.1f) * unit}, {72 * unit, rows_end * unit});
+    canvas->PushClipRect({0, (first_row - 0.1f) * unit}, {72 * unit, rows_end() * unit});
     draw_light();
 }
 
@@ -264,17 +266,27 @@ void MenuScreen::draw_more(float edge, float tip) {
     canvas->AddPolyline(points, 3, haze, 0, 0.14f * unit);
 }
 
+/// Long ones grow upwards, with the next picture.
+void MenuScreen::draw_help() {
+    constexpr float top = 35.8f, bottom = 38.8f, gap = 0.4f, width = light_end - margin;
+    const float shown_from = top - place->long_help;
+    canvas->PushClipRect({0, shown_from * unit}, {72 * unit, bottom * unit});
+    canvas->AddText(small.face, small.size, {margin * unit, (shown_from + gap) * unit}, haze, help.c_str(), nullptr,
+                    width * unit);
+    canvas->PopClipRect();
+    const float height = small.face->CalcTextSizeA(small.size, FLT_MAX, width * unit, help.c_str()).y / unit;
+    place->long_help =
+        std::clamp(gap + height + 0.3f - (bottom - top), 0.0f, lowest_rows_end - first_row - 1.5f * row_pitch);
+}
+
 void MenuScreen::end() {
     canvas->PopClipRect();
     place->rows = rows;
     if (place->scroll > 0.5f) draw_more(first_row - 0.3f, first_row - 0.8f);
-    if (float(rows) - place->scroll > rows_in_sight + 0.5f) draw_more(rows_end + 0.3f, rows_end + 0.8f);
+    if (first_row + (float(rows) - place->scroll - 0.5f) * row_pitch > rows_end())
+        draw_more(rows_end() + 0.3f, rows_end() + 0.8f);
     if (rows) place->focus = ((place->focus + press.down) % rows + rows) % rows;
-    constexpr float help_top = 35.8f, hints_top = 38.8f;
-    canvas->PushClipRect({0, help_top * unit}, {72 * unit, hints_top * unit});
-    canvas->AddText(small.face, small.size, {margin * unit, (help_top + 0.4f) * unit}, haze, help.c_str(), nullptr,
-                    (light_end - margin) * unit);
-    canvas->PopClipRect();
+    draw_help();
 
     static constexpr std::array<std::pair<const char*, const char*>, 3> buttons{
         {{"A", "B"}, {"Enter", "Esc"}, {"Click", "Right click"}}}; // by MenuDevice

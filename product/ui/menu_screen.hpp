@@ -23,6 +23,7 @@ public:
     struct Place {
         s32 focus = 0, rows = 0;
         float scroll = 0, light = 0; // in rows: the first one in sight, and where the light is; both glide
+        float long_help = 0;         // in units: what a long help takes of the rows' room
     };
 
     /// For pictures of this size: letters are made as large as they will be seen. The context's fonts must be empty.
@@ -55,11 +56,13 @@ private:
     /// True for the row in focus.
     bool next_row(const char* label, const char* value, const char* help, bool more_left, bool more_right,
                   bool bright = true);
+    float rows_end() const; // in units
     void follow_mouse();
     void draw_dusk();
     void draw_title(const char* title);
     void draw_light();
     void draw_more(float edge, float tip); // there are rows beyond this edge
+    void draw_help();
     void draw_hint(float& x, const char* button, const char* meaning);
     float text(const Font& font, float x, float y, ImU32 colour, const char* text, float spacing = 0);
     float width_of(const std::string& text) const;

@@ -135,8 +135,8 @@ static void mod_page(MenuScreen& screen, MenuTurn& turn) {
     constexpr const char* order = "Mods load one after the other, and those that others need come first. Of two that "
                                   "change the same, the later one has the last word.";
     const size_t place = shown.chosen;
-    for (const auto& [label, to, possible] :
-         {std::tuple("Earlier", place - 1, place > 0), std::tuple("Later", place + 1, place + 1 < shown.mods.size())}) {
+    for (const auto& [label, to, possible] : {std::tuple("Load earlier", place - 1, place > 0),
+                                              std::tuple("Load later", place + 1, place + 1 < shown.mods.size())}) {
         if (!possible || !screen.action(label, "", order)) continue;
         turn.then = then([id, to] {
             trelix::set_mod_order_position(mod_game_id, id, to);

@@ -93,7 +93,9 @@ static void make_mods() {
         write_text_file("mods/" + id + "/mod.json", R"({"game": "kestrun", "version": "1.2.0", "id": ")" + id +
                                                         R"(", "name": ")" + name + "\"" + more + "}");
     };
-    make("steps", "Softer steps", R"(, "author": "Ann", "description": "Guards hear you later.",
+    make(
+        "steps", "Softer steps",
+        R"(, "author": "Ann", "description": "Guards hear you later. Boots have felt soles now, and whoever walks slowly over wood is heard by nobody who stands further away than a few steps. On iron nothing helps, on gravel little.\nThe last line tells whom to thank: the cobbler.",
         "dependencies": {"tools": ""}, "options": [
         {"id": "hearing", "name": "Guards hear", "type": "choice", "choices": ["Well", "Badly"], "default": "Badly"},
         {"id": "reach", "name": "Distance", "type": "number", "min": 1, "max": 10, "step": 0.1, "default": 4,
@@ -156,16 +158,17 @@ TEST_F(MenuPages, LookAsTheyShould) {
     const struct {
         const char* name;
         MenuTurn::Page page;
+        s32 focus = 0;
     } pages[]{{"menu_first", first_page}, {"menu_display", open(1)},         {"menu_controls", open(2)},
               {"menu_stages", stages},    {"menu_checkpoints", checkpoints}, {"menu_mods", mods},
-              {"menu_mod", mod},          {"menu_keyboard", keyboard}};
+              {"menu_mod", mod},          {"menu_keyboard", keyboard},       {"menu_about", mod, 7}};
     for (const ImVec2 picture_size : {ImVec2{640, 480}, ImVec2{1920, 1080}}) {
         size = picture_size;
         OffscreenScreen screen(guest::memory, u32(size.x), u32(size.y));
         screen.start();
-        for (const auto& [name, page] : pages) {
-            place = {};
-            turn(page);
+        for (const auto& [name, page, focus] : pages) {
+            place = {.focus = focus, .scroll = std::max(0.0f, float(focus) - 0.5f), .light = float(focus)};
+            for (int i = 0; i < 2; ++i) turn(page); // a long help takes its room with the second
             const std::string file = std::string(name) + '_' + std::to_string(int(size.y)) + ".png";
             SCOPED_TRACE(file);
             ++screen.vi.burst; // or the picture would count as shown already
@@ -189,7 +192,7 @@ TEST_F(MenuPages, ModsAreTurnedOnAndMovedAndSet) {
     EXPECT_TRUE(trelix::is_restart_needed());
 
     const auto value = [](const char* option) { return trelix::get_mod_config_value_by_id("steps", option); };
-    place.focus = 3; // On, Earlier, Later, Guards hear, Distance, Alarm, What they cry, About
+    place.focus = 3; // On, Load earlier, Load later, Guards hear, Distance, Alarm, What they cry, About
     EXPECT_EQ(place.rows, 8);
     for (int i = 0; i < 3; ++i) turn(steps, {.down = 1, .right = i == 0 ? 0 : 1});
     turn(steps);
@@ -216,7 +219,7 @@ TEST_F(MenuPages, ModsAreTurnedOnAndMovedAndSet) {
     place = {.focus = 1, .rows = 4}; // back on the list, which has one row more now
     turn(mods);
     EXPECT_EQ(place.focus, 2) << "the light stays with the mod";
-    place = {.focus = 2}; // Later
+    place = {.focus = 2}; // Load later
     turn(steps, {.choose = true});
     EXPECT_EQ(trelix::get_mod_details("kestrun").back().mod_id, "steps");
 

@@ -183,8 +183,8 @@ TEST_F(WideWindow, ShowsAllThatIsChangedQuicklyInAPause) {
     } while (std::getenv("KESTRUN_LONG_TESTS") && std::ranges::next_permutation(order).found);
 }
 
-/// Flat pictures consist of rectangles that touch each other. Nothing is seen between them, also in a frame that was made
-/// before edges became smooth.
+/// Flat pictures consist of rectangles that touch each other. Nothing is seen between them, also in a frame that was
+/// made before edges became smooth.
 TEST_F(WideWindow, SmoothsAPauseWithoutSeams) {
     constexpr uint32_t side = 20, lastColumn = 320 - side, lastRow = 240 - side;
     Commands picture = lists::head + fill(0x00010001) + begin + primitiveOnly + Commands{{0xFA000000, 0xFFFFFFFF}};
