@@ -69,13 +69,13 @@ constexpr LabelText labels[]{
     {player_2, "2P"},
     {player_3, "3P"},
     {player_4, "4P"},
-    {aiming, "AIM"},
+    {aiming, "UP AIMS UP"},
     {grip, "GRIP"},
-    {looking, "LOOK"},
+    {looking, "INVERT LOOK"},
     {camera, "CAMERA"},
     {buttons, "BUTTONS"},
-    {type_a, "TYPE A"},
-    {type_b, "TYPE B"},
+    {type_a, "YES"},
+    {type_b, "NO"},
     {automatic, "AUTO"},
     {fixed, "FIXED"},
     {left, "LEFT"},
@@ -90,7 +90,7 @@ constexpr LabelText labels[]{
     {place, "PLACE"},
     {time_limit, "TIME"},
     {fighters, "FIGHTERS"},
-    {begin_match, "START"},
+    {begin_match, "START: A CONTROLLER EACH"},
     {score_limit, "SCORE"},
     {survive, "SURVIVE"},
     {token, "TOKEN"},
@@ -201,7 +201,7 @@ void put_screens() {
     put(match_title, "VERSUS");
     put(match_rules_title, "RULES");
     put(match_maps_title, "PLACE");
-    put(match_fighters_title, "FIGHTERS");
+    put(match_fighters_title, "ALL CHOOSE"); // it waits for everybody
     put(match_results_title, "RESULTS");
     put(saved_games_title, "SAVED GAMES");
     put(system_title, "SYSTEM");
