@@ -6,7 +6,7 @@ namespace cartridge {
 extern const StoryText training_story{__FILE__, __LINE__, R"(
 # Each leads to the next exercise. Of a single line: a second one would cover the weapon's picture.
 page welcome told
-  Odo: %BD finds a guard. Hold %BR to aim.
+  Odo: %BD finds him. Hold %BR to aim.
 page on_aims told
   Good. Now press %BA to fire.
 page on_fires told
