@@ -7,6 +7,7 @@
 #include "game/math/random.hpp"
 #include "game/objects/model_drawing.hpp"
 #include "game/player/reloading.hpp"
+#include "game/weapons/blasts.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/sweeps.hpp"
@@ -273,6 +274,75 @@ TEST_F(Opponents, CanBeShotAfterTheyTouchedSomethingHot) {
     *from = {chest.x - 150, chest.y, chest.z};
     *to = {chest.x + 150, chest.y, chest.z};
     EXPECT_TRUE(sweep_test_character(pointer_to(opponent), from, to, place, 300, distance, 0));
+}
+
+namespace {
+
+/// Somebody goes up to him from the middle of the roof, and aims and fires until he is hit. False: he never is.
+bool player_hits(EnemyPlay& play, const Character& opponent, Weapon::Number weapon) {
+    constexpr int most = 120, goes_up_again = 40;
+    for (int frame = 0; frame < most; ++frame) {
+        if (frame % goes_up_again == 0) {
+            const Point to = *opponent.position;
+            const float way = atan2_f32(5000 - to.x, 5000 - to.z);
+            EnemyPlay::put(player(), {to.x + 300 * std::sin(way), to.y, to.z + 300 * std::cos(way)}, way + pi);
+            player().state = s16(PlayerState::stands);
+        }
+        player().health = s8(100);
+        player().weapon = u8(weapon);
+        player().hand_gun_rounds = player().repeater_rounds = player().scatter_gun_rounds = u8(7);
+        for (const s32 shots : {StageProgress::shots_of_weapon_3, StageProgress::shots_of_weapon_20})
+            stage_progress->items[shots] = u8(4);
+        const s32 hits = opponent_memory->hits;
+        play.step(1, locked_targets[0] && frame % 2 ? fires : aims);
+        if (opponent_memory->hits != hits) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+TEST_F(Opponents, CanBeBeatenWhateverHasHitThem) {
+    using Hurt = void (*)(EnemyPlay&, const Character&);
+    const auto shot = []<Weapon::Number weapon>() -> Hurt {
+        return [](EnemyPlay& play, const Character& opponent) { EXPECT_TRUE(player_hits(play, opponent, weapon)); };
+    };
+    const struct {
+        const char* name;
+        Hurt hurt;
+    } ways[]{{"hand gun", shot.operator()<Weapon::hand_gun>()},
+             {"repeater", shot.operator()<Weapon::repeater>()},
+             {"scatter gun", shot.operator()<Weapon::scatter_gun>()},
+             {"rocket", shot.operator()<Weapon::launcher>()},
+             {"quiet gun", shot.operator()<Weapon::quiet_gun>()},
+             {"blast",
+              [](EnemyPlay&, const Character& opponent) {
+                  const Point place = *opponent.position;
+                  spawn_large_blast(place.x, place.y + 50, place.z, opponent.area, 0, 4);
+              }},
+             {"kick", [](EnemyPlay&, const Character& opponent) { opponent.phase |= was_struck; }},
+             {"heat", [](EnemyPlay&, const Character& opponent) {
+                  character_apply_damage(10, pointer_to(opponent), nobody);
+              }}};
+    for (u16 cloak = 1; cloak <= 3; ++cloak)
+        for (const auto& way : ways) {
+            SCOPED_TRACE("cloak " + std::to_string(cloak) + ", " + way.name);
+            play.begin(roof);
+            const Character& opponent = play.bring(cloak);
+            play.step(30);
+            opponent_mind->health = 100;
+            way.hurt(play, opponent);
+            for (int frame = 0; frame < 95; ++frame) { // for so long he may be unhurt
+                player().health = s8(100);
+                play.step(1);
+            }
+            opponent_mind->health = 10;
+            for (int hits = 0; hits < 5 && opponent_mind->health > 0; ++hits) {
+                ASSERT_TRUE(player_hits(play, opponent, Weapon::hand_gun));
+                play.step(1, {.held = pad_r});
+            }
+            EXPECT_EQ(opponent_mind->health, 0);
+        }
 }
 
 TEST_F(Opponents, AreDrawnWhileTheirBoxIsInView) {
