@@ -88,7 +88,8 @@ void skeleton() {
     breath_constants->calming = 0.01;
     breath_constants->waist_share = 2;
 
-    constexpr double farthest = 0.8, fastest = 0.05;
+    // Whom she watches may be behind her: with more she would throw her head back to see him.
+    constexpr double farthest = 0.25, fastest = 0.05;
     head_limits->farthest_down = -farthest;
     head_limits->kept_down = head_limits->farthest_up = farthest;
     head_limits->fastest_right = -fastest;

@@ -7,6 +7,8 @@
 #include "game/player/gait.hpp"
 #include "game/world/character.hpp"
 #include "game/world/character_states.hpp"
+#include "game/world/nodes.hpp"
+#include "game/world/wall_search.hpp"
 #include "game/world/zones.hpp"
 
 #include <cmath>
@@ -127,15 +129,29 @@ static float turn_of_frame(const Camera& camera) {
     return -error;
 }
 
+/// While the lock turns the eye along a wall, going back into it in every other frame would make the view tremble.
+static bool has_room_behind(Point eye, Point place) {
+    const Local<Vector> from, to, crossing;
+    const Local<float> distance;
+    const Local<s16> wall;
+    *from = eye;
+    *to = {place.x, eye.y, place.z};
+    return !node_find_nearest(from, to, crossing, wall, distance, 0, Node::seen);
+}
+
 void camera_orbit_update(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     let_turns_die_away(camera);
 
     const Point eye = *camera.position, target = *camera.target;
-    const float now = plan_distance(eye, target), next = next_distance(camera, *followed_by(slot), now);
-    const float bearing = atan2_f32(eye.x - target.x, eye.z - target.z);
+    const float now = plan_distance(eye, target);
+    float next = next_distance(camera, *followed_by(slot), now);
+    const float bearing = atan2_f32(eye.x - target.x, eye.z - target.z) + turn_of_frame(camera);
+    constexpr float before_walls = 12; // a little more than the eye keeps from them
+    if (camera.locked && next > now && !has_room_behind(eye, place_ahead(target, bearing, next + before_walls)))
+        next = now;
     const Point middle{target.x, float(target.y + orbit_constants->ducking_share * camera.height_offset), target.z};
-    const Point place = place_ahead(middle, bearing + turn_of_frame(camera), next);
+    const Point place = place_ahead(middle, bearing, next);
     matrix_rotate_x(camera.elevation);
     *camera.position = {place.x, matrix_point(0.0f, 0.0f, now).y - camera.height_offset, place.z};
 

@@ -262,6 +262,42 @@ TEST_F(Opponents, CanBeAimedAtFromAfar) {
     EXPECT_EQ(locked_targets[0], pointer_to(opponent));
 }
 
+/// Wherever he is, she keeps her head up, and the view doesn't tremble while she has a wall at her back.
+TEST_F(Opponents, AreWatchedInComfort) {
+    play.begin(roof);
+    const Character& opponent = play.bring(2);
+    const auto watch = [&](Point place, HeldPad pad) {
+        player().health = s8(100);
+        player().presence = u16(Body::hit);
+        *opponent.position = place;
+        cameras[0]->locked = pointer_to(opponent);
+        play.step(1, pad);
+    };
+    for (int eighth = 0; eighth < 8; ++eighth) {
+        SCOPED_TRACE(eighth);
+        const float way = float(eighth) * pi / 4 + 0.05f;
+        EnemyPlay::put(player(), {5000, 0, 5000}, 0);
+        for (int frame = 0; frame < 60; ++frame) watch({5000 + 700 * std::sin(way), 0, 5000 + 700 * std::cos(way)}, {});
+        EXPECT_GT(player().bones[Bone::head].axes[1].y, 0.9f);
+    }
+
+    for (const s8 side : {s8(-80), s8(80)}) {
+        SCOPED_TRACE(int(side));
+        EnemyPlay::put(player(), {5000, 0, 3845}, 0);
+        for (int frame = 0; frame < 60; ++frame) watch({5000, 0, 5000}, {});
+        float last_turn = 0;
+        int trembles = 0;
+        for (int frame = 0; frame < 60; ++frame) {
+            const float yaw = cameras[0]->yaw;
+            watch({5000, 0, 5000}, {.stick_x = side});
+            const float turn = std::remainder(cameras[0]->yaw - yaw, 2 * pi);
+            trembles += std::min(std::abs(turn), std::abs(last_turn)) > 0.03f && turn * last_turn < 0;
+            last_turn = turn;
+        }
+        EXPECT_LE(trembles, 3);
+    }
+}
+
 TEST_F(Opponents, CanBeShotAfterTheyTouchedSomethingHot) {
     play.begin(roof);
     const Character& opponent = play.bring(1);
@@ -321,9 +357,8 @@ TEST_F(Opponents, CanBeBeatenWhateverHasHitThem) {
                   spawn_large_blast(place.x, place.y + 50, place.z, opponent.area, 0, 4);
               }},
              {"kick", [](EnemyPlay&, const Character& opponent) { opponent.phase |= was_struck; }},
-             {"heat", [](EnemyPlay&, const Character& opponent) {
-                  character_apply_damage(10, pointer_to(opponent), nobody);
-              }}};
+             {"heat",
+              [](EnemyPlay&, const Character& opponent) { character_apply_damage(10, pointer_to(opponent), nobody); }}};
     for (u16 cloak = 1; cloak <= 3; ++cloak)
         for (const auto& way : ways) {
             SCOPED_TRACE("cloak " + std::to_string(cloak) + ", " + way.name);

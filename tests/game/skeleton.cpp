@@ -145,7 +145,7 @@ TEST_F(Skeleton, HeadNodsNoFartherAndTurnsNoFasterThanItCan) {
     const Point head = joint(Bone::head);
     *figure->focus = Point{head.x, head.y + 300, head.z + 100};
     skeleton_pose_prepare(figure);
-    EXPECT_NEAR(direction(Bone::head).second, 0.8f, 0.01f);
+    EXPECT_NEAR(direction(Bone::head).second, 0.25f, 0.01f);
 
     *figure->focus = Point{head.x + 100, head.y, head.z + 100}; // on its left
     for (int frame = 1; frame <= 20; ++frame) {
