@@ -15,6 +15,7 @@ MapPlan roof() {
     put_moon(plan, top);
     plan.start(0, top, {5000, 0, 4200}, 0);
     plan.start(1, top, {5000, 0, 5800}, 180);
+    for (const int next_cloak : {2, 3}) plan.start(next_cloak, top, {5000, 0, 4200}, 0);
 
     // The same man in three cloaks. Scripts call one after the other; the routes are where he goes to. With fire he
     // comes to the middle, since that reaches half across the roof.

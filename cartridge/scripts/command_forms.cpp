@@ -204,6 +204,7 @@ const std::map<std::string_view, int>& operand_words(std::string_view operand) {
           {"bird_is_followed", special | SpecialAction::machine_is_watched},
           {"bird_smokes_no_more", special | SpecialAction::bird_smokes_no_more},
           {"wren_stands", special | SpecialAction::player_stands},
+          {"wren_is_healed", special | SpecialAction::player_is_healed},
           {"rooms_are_lit", special | SpecialAction::all_areas_are_lit}}},
         {"door_message",
          {{"open", 0}, {"close", 1}, {"open_at_once", 2}, {"close_at_once", 3}, {"open_fast", 4}, {"close_fast", 5}}},

@@ -13,6 +13,8 @@ name frost 3
 name storms_line 5                              # on the page about people
 name embers_line 7
 name beaten 2
+name comes_back_to_ember 10                     # flags: set at a checkpoint, but not for who goes on
+name comes_back_to_frost 11
 name west_beam 0x20
 name east_beam 0x21
 
@@ -36,12 +38,14 @@ page flies_home told
 script the_falconer
   when minutes 0
   say 4s it_is_mine
-  wait 2s                                       # until she can move, also after a defeat
-  bring storm
-  say 3s he_aims_low
+  say 3s he_aims_low                            # once that has been said, and she can move, also after a defeat
+  bring storm                                   # the last thing here: while a script runs nobody hears that he falls
 script second_cloak
   when last_died storm
   field storms_line beaten
+  flag comes_back_to_ember 1
+  checkpoint 2
+  flag comes_back_to_ember 0
   say 3s two_are_left
   say 3s he_has_fire
   wait 4s                                       # until he has gone: there is only room for one of him
@@ -49,9 +53,27 @@ script second_cloak
 script third_cloak
   when last_died ember
   field embers_line beaten
+  flag comes_back_to_ember 0
+  flag comes_back_to_frost 1
+  checkpoint 3
+  flag comes_back_to_frost 0
   say 3s one_is_left
   say 3s he_throws
   wait 4s
+  bring frost
+
+# After a defeat only the cloak comes that has beaten her, and not before she can move.
+script ember_again
+  when flag comes_back_to_ember 1
+  picture wren_is_healed
+  say 3s he_has_fire
+  wait 3s
+  bring ember
+script frost_again
+  when flag comes_back_to_frost 1
+  picture wren_is_healed
+  say 3s he_throws
+  wait 3s
   bring frost
 
 script victory

@@ -396,6 +396,44 @@ TEST(Stories, TheFalconerWaitsUntilSheCanMove) {
     EXPECT_EQ(play.player().health, 100);
 }
 
+/// Who has beaten a cloak needn't beat it again, and comes back unhurt, with all that she has used up.
+TEST(Stories, EachCloakIsACheckpoint) {
+    StoryPlay play;
+    play.start(62);
+    const auto comes = [&](u8 cloak) {
+        for (int step = 0; step < 20 * 30; ++step) {
+            if (opponent_present && opponent->call_class == cloak && opponent->health > 0) return true;
+            play.player().health = s8(60);
+            play.step();
+        }
+        return false;
+    };
+    ASSERT_TRUE(comes(1));
+    for (const u8 cloak : {u8(2), u8(3)}) {
+        SCOPED_TRACE(int(cloak));
+        opponent_defeat();
+        const u16 shots = stage_progress->shots_fired = u16(10 * cloak);
+        ASSERT_TRUE(comes(cloak));
+        for (int death = 0; death < 2; ++death) {
+            play.step(30);
+            stage_progress->shots_fired = u16(500);
+            play.player().health = s8(0);
+            play.step(2);
+            const auto is_back = [] { return player_records[0] && player_records[0]->health > 0; };
+            for (int step = 0; step < 10 * 30 && !is_back(); ++step) play.step();
+            ASSERT_TRUE(is_back());
+            const Point start = *play.player().position;
+            for (int step = 0; step < 4 * 30 && distance_between(start, *play.player().position) < 100; ++step)
+                play.step(1, {.stick_x = 80});
+            EXPECT_GE(distance_between(start, *play.player().position), 100);
+            EXPECT_EQ(play.player().health, 100);
+            EXPECT_EQ(stage_progress->kills, cloak - 1);
+            EXPECT_EQ(stage_progress->shots_fired, shots);
+            EXPECT_TRUE(comes(cloak));
+        }
+    }
+}
+
 /// All opponents share one memory: the next cloak may only come when the last one has gone.
 TEST(Stories, CloaksComeOneAfterTheOther) {
     StoryPlay play;

@@ -24,7 +24,7 @@ TEST(StageList, ShowsTheSampleCartridge) {
         {1, 17, "The Cellars", {{1, 17}}},
         {2, 52, "Grelmark", {{1, 52}}},
         {3, 62, "Grelmark", {}},
-        {30, 62, "Grelmark", {}},
+        {30, 62, "Grelmark", {{2, 62}, {3, 62}}},
     };
     for (const auto& [stage, first_map, name, checkpoints] : cases) {
         EXPECT_EQ(stages[stage].number, s32(stage));
