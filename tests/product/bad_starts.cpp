@@ -86,7 +86,7 @@ TEST_F(BadStarts, OnAFullDisk) {
 
 TEST_F(BadStarts, WithAModThatHangs) {
     add_mod(R"(, "hooks": [{"at": "0x80073600", "function": "hang"}])",
-            "void hang(uint8_t* m, trelix_context* c) { for (volatile int i = 0;; ++i) {} }");
+            "void hang(uint8_t* m, trelix_context* c) { for (;;) {} }");
     pid_t program = start_program("exec program/kestrun");
     ASSERT_NE(ask_until(something, "grep 'first audio task' output"), "");
     std::this_thread::sleep_for(std::chrono::seconds(5)); // as long as a player may wait before he closes the window
