@@ -23,7 +23,9 @@ public:
         description.userdata = &motors;
         description.Rumble = [](void* motors, u16 low, u16 high) {
             (*static_cast<Motors*>(motors))(low, high);
-            return 0;
+            SDL_version version;
+            SDL_GetVersion(&version);
+            return int(version.patch >= 50); // on top of SDL 3, which gets the answer as it is, 0 means a failure
         };
         const int index = SDL_JoystickAttachVirtualEx(&description);
         id = SDL_JoystickGetDeviceInstanceID(index);
