@@ -86,6 +86,11 @@ TEST_F(Display, PutsTheWindowIntoItsMode) {
         if (flags == SDL_WINDOW_FULLSCREEN_DESKTOP) return Borderless;
         return flags == SDL_WINDOW_FULLSCREEN ? Fullscreen : Windowed;
     };
+    // With SDL 3 this screen has only the desktop's way to be filled.
+    SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN);
+    const WindowMode filled = shown_mode();
+    ASSERT_NE(filled, Windowed);
+    const auto as_shown = [&](WindowMode mode) { return mode == Fullscreen ? filled : mode; };
     for (const auto& [name, stored, requested, shown, steps] : cases) {
         SCOPED_TRACE(name);
         set_display_settings({.window_mode = Borderless}); // what the key remembers from the rows before
@@ -94,14 +99,14 @@ TEST_F(Display, PutsTheWindowIntoItsMode) {
         load_settings();
         start_display(false, requested);
         attach_display_window(window);
-        EXPECT_EQ(shown_mode(), shown);
+        EXPECT_EQ(shown_mode(), as_shown(shown));
         EXPECT_EQ(SDL_ShowCursor(SDL_QUERY), shown == Windowed);
         EXPECT_EQ(stored_mode(), names[u32(stored)]);
         for (const Step& step : steps) {
             SCOPED_TRACE(&step - steps.data());
             if (step.chosen) set_display_settings({.window_mode = *step.chosen});
             else toggle_fullscreen();
-            EXPECT_EQ(shown_mode(), step.shown);
+            EXPECT_EQ(shown_mode(), as_shown(step.shown));
             EXPECT_EQ(SDL_ShowCursor(SDL_QUERY), step.shown == Windowed);
             EXPECT_EQ(stored_mode(), names[u32(step.shown)]);
         }
