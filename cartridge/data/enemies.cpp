@@ -116,7 +116,7 @@ void memory_of_maps() {
     // Kinds 3 and 6 are the watchman and his captain; styles are by weapon.
     for (u32 kind = 0; kind < enemy_healths.count; ++kind) enemy_healths[kind] = u8(5);
     enemy_healths[Person::watchman] = u8(12);
-    enemy_healths[Person::captain] = u8(24);
+    enemy_healths[Person::captain] = u8(31);
     u32 weapon = 0;
     for (const u8 style : {0, 1, 2, 2, 0, 1, 0, 1, 2, 2, 1, 1, 1}) enemy_styles[weapon++] = style;
 

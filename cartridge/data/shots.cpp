@@ -31,11 +31,12 @@ void put_shots() {
         u8 sound, smoke, damage;
     };
     constexpr u8 no_smoke = 255;
+    // Players and enemies take a shot two or three times, wherever it hits them but in arms and legs.
     constexpr Weapon by_number[]{
-        {28, 0, 4},       {29, 1, 3},       {30, 1, 4},        {31, 2, 0},       {28, 0, 4},       {32, 1, 4},
-        {28, 0, 1},       {33, 1, 1},       {33, no_smoke, 0}, {31, 2, 0},       {33, 1, 1},       {32, 1, 3},
+        {28, 0, 10},      {29, 1, 6},       {30, 1, 10},       {31, 2, 0},       {28, 0, 4},       {32, 1, 4},
+        {28, 0, 1},       {32, 1, 10},      {33, no_smoke, 0}, {31, 2, 0},       {33, 1, 1},       {32, 1, 3},
         {32, 1, 2},       {0, no_smoke, 0}, {0, no_smoke, 0},  {0, no_smoke, 0}, {0, no_smoke, 0}, {0, no_smoke, 0},
-        {0, no_smoke, 0}, {55, 0, 3},       {34, no_smoke, 6},
+        {0, no_smoke, 0}, {55, 0, 4},       {34, no_smoke, 6},
     };
     for (u32 i = 0; i < std::size(by_number); ++i) {
         shot_sounds[i] = by_number[i].sound;
@@ -184,7 +185,7 @@ void put_flames() {
 
     const FlameStreamConstants& stream = *flame_stream_constants;
     stream.far_point = 1000;
-    stream.longest = 900;
+    stream.longest = 600;
     stream.growth = 40;
     stream.piece_length = 160;
     stream.wall_turn = pi / 2;

@@ -19,7 +19,7 @@ void weapons_data() {
         short_gun,
         {Weapon::long_gun, 60, 8},
         short_gun,
-        {Weapon::long_gun, 40, 0},
+        {Weapon::long_gun, 60, 8},
         {Weapon::one_hand, 40, 0},
         {Weapon::launcher_class, 70, 12},
         {Weapon::long_gun, 70, 8},
@@ -38,8 +38,8 @@ void weapons_data() {
     shot_classes[Weapon::quiet_gun] = quiet_shots;
 
     for (u32 i = 0; i < opponent_weapons.count; ++i) opponent_weapons[i] = u8(Weapon::hand_gun);
-    opponent_weapons[1] = u8(Weapon::fast_gun);
-    opponent_weapons[6] = u8(Weapon::slow_gun);
+    // In a player's hands. Those that they have in the story are weaker, since she can't choose how near they come.
+    opponent_weapons[1] = opponent_weapons[6] = u8(Weapon::swept_gun);
     opponent_weapons[8] = u8(Weapon::flame_thrower);
 }
 

@@ -5,6 +5,7 @@
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/matrix.hpp"
+#include "game/math/trigonometry.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/player_controls.hpp"
@@ -114,12 +115,19 @@ void character_track_target(Ptr<Character> at) {
     }
 }
 
-/// The weapon follows the body a little late. To a target behind him it may see the shorter way on the other side, and he
-/// would turn to and fro for ever.
+/// The weapon follows the body a little late. To a target behind him it may see the shorter way on the other side, and
+/// he would turn to and fro for ever.
 static float same_way_round(float error, float error_of_body) {
     constexpr float half_turn = std::numbers::pi_v<float>;
     if (std::abs(error - error_of_body) <= half_turn) return error;
     return error + std::copysign(2 * half_turn, error_of_body);
+}
+
+/// Whether he holds his weapon to the right of his body, not before it.
+static bool holds_weapon_aside(const Character& character, float yaw) {
+    constexpr float half_chest = 15;
+    const Point hand = character.joints[Bone::right_hand], middle = *character.position;
+    return (hand.z - middle.z) * sin_f32(yaw) - (hand.x - middle.x) * cos_f32(yaw) > half_chest;
 }
 
 void character_lock_on_aim(Ptr<Character> at, Ptr<Character> target) {
@@ -146,8 +154,9 @@ void character_lock_on_aim(Ptr<Character> at, Ptr<Character> target) {
 
     const float distance = ground_length(way), bearing = atan2_f32(way.x, way.z);
     float yaw_error = bearing - yaw;
-    if (character.kind == CharacterKind::burning_opponent || character.kind == CharacterKind::humming_opponent)
-        yaw_error += atan2_f32(25.0f, distance);
+    const bool has_large_weapon =
+        character.kind == CharacterKind::burning_opponent || character.kind == CharacterKind::humming_opponent;
+    if (has_large_weapon && holds_weapon_aside(character, yaw)) yaw_error += atan2_f32(25.0f, distance);
     yaw_error = constants.bounds->within(yaw_error);
     if (by_weapon) yaw_error = same_way_round(yaw_error, wrapped_angle(bearing - body_yaw));
     const float pitch_error = pitch_of(way) - pitch;

@@ -1,6 +1,7 @@
 #include "game/versus/match.hpp"
 
 #include "cartridge/maps/maps.hpp"
+#include "cartridge/people.hpp"
 #include "game/camera/camera.hpp"
 #include "game/characters/damage.hpp"
 #include "game/hud/ammunition.hpp"
@@ -24,6 +25,7 @@
 #include "tests/support/picture_sheet.hpp"
 
 #include <map>
+#include <numbers>
 #include <random>
 
 using namespace game;
@@ -241,6 +243,64 @@ TEST_F(Match, ExplainsItsRulesInThePause) {
     EXPECT_TRUE(top_menu_is(MenuId::match_pause));
     play.press(1, pad_b);
     EXPECT_TRUE(play.within(30, [] { return match_phase == bout_runs; }));
+}
+
+// --- weapons ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Frames until one of two has fallen who stand there, aim at each other and fire as fast as they can. The first one
+/// may also just stand there.
+u32 frames_of_duel(MatchPlay& play, u8 kind, Weapon::Number weapon, float distance, bool both_fire) {
+    for (const u32 pick : {0u, 1u}) match_kinds_for_two[pick] = pick == 0 ? u8(cartridge::Person::wren) : kind;
+    match_settings->first_picks[0] = u8(0);
+    match_settings->second_picks[0] = u8(1);
+    play.begin(2, last_one_standing);
+    const auto put = [](const Character& who, Point at, float heading) {
+        *who.position = at;
+        *who.hip = at;
+        who.heading = heading;
+        who.flags |= Character::was_put_elsewhere;
+    };
+    constexpr Point start{4300, 0, 4250};
+    const Character &first = *player_records[0], &second = *player_records[1];
+    put(first, {start.x + distance, 0, start.z}, -std::numbers::pi_v<float> / 2);
+    put(second, start, std::numbers::pi_v<float> / 2);
+    if (weapon != Weapon::none) second.weapon = u8(weapon);
+    play.step(5);
+    u32 frames = 0;
+    for (; first.health > 0 && second.health > 0 && frames < 5400; ++frames) {
+        const HeldPad pad{.held = u16(pad_r | (frames % 6 < 2 ? pad_a : 0))};
+        StagePlay::pads[1] = pad;
+        play.step(1, both_fire ? pad : HeldPad{});
+    }
+    StagePlay::pads = {};
+    return frames;
+}
+
+} // namespace
+
+TEST_F(Match, EveryWeaponDecidesItSoon) {
+    using enum cartridge::Person::Kind;
+    const struct {
+        const char* name;
+        u8 kind;
+        Weapon::Number weapon;
+        std::vector<float> distances;
+    } cases[]{
+        {"hand gun", captain, Weapon::none, {200, 500, 1100}},
+        {"repeater", odo, Weapon::repeater, {200, 500, 1100}},
+        {"scatter gun", odo, Weapon::scatter_gun, {200, 500, 1100}},
+        {"storm's gun", cloaked_falconer, Weapon::none, {200, 500, 1100}},
+        {"frost's gun", seeking_falconer, Weapon::none, {200, 500, 1100}},
+        {"flames", burning_falconer, Weapon::none, {200, 400, 600}}, // they don't reach farther
+    };
+    for (const auto& [name, kind, weapon, distances] : cases)
+        for (const float distance : distances) {
+            SCOPED_TRACE(std::string(name) + " from " + std::to_string(int(distance)));
+            EXPECT_LT(frames_of_duel(play, kind, weapon, distance, false), 20 * 30u) << "at somebody who stands still";
+            EXPECT_LT(frames_of_duel(play, kind, weapon, distance, true), 30 * 30u) << "at each other";
+        }
 }
 
 // --- tokens ----------------------------------------------------------------------------------------------------------

@@ -239,7 +239,7 @@ TEST_F(Missiles, FlamesGrowUntilTheyMeetSomething) {
     }
     EXPECT_EQ(lengths[0], 50);
     EXPECT_EQ(lengths[3], 170);
-    EXPECT_NEAR(lengths.back(), 910, 45); // its longest
+    EXPECT_NEAR(lengths.back(), 610, 45); // its longest
     EXPECT_FALSE(all<flame_puff_update>().empty());
 
     const auto victim = armed(player_role, hall.at('b'));

@@ -511,7 +511,7 @@ TEST(Player, BringsToAMatchWhatHisKindHas) {
         u8 team;
     } players[]{{Weapon::repeater, false, 0},
                 {Weapon::scatter_gun, false, 1},
-                {Weapon::fast_gun, true, 1},
+                {Weapon::swept_gun, true, 1},
                 {Weapon::hand_gun, false, 0}};
     for (u32 i = 0; i < 4; ++i) {
         const Character& player = play.player(i);
