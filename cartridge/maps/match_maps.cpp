@@ -131,7 +131,7 @@ MapPlan cloister() {
     return plan;
 }
 
-/// A hall between two galleries, each with stairs at both ends.
+/// A hall between two galleries, each with stairs at both ends. One comes to their foot along the hall's end.
 MapPlan gallery() {
     constexpr int up = 160;
     MapPlan plan("the gallery");
@@ -140,12 +140,12 @@ MapPlan gallery() {
     for (const int z : {4200, 5500}) {
         const int gallery = plan.platform(hall, {.name = z < 5000 ? "the upper gallery" : "the lower gallery",
                                                  .area = indoors,
-                                                 .plot = {4320, z, 5680, z + 300},
+                                                 .plot = {4480, z, 5520, z + 300},
                                                  .height = up,
                                                  .material = Material::wood,
                                                  .walls = 100});
-        plan.stairs(hall, gallery, {4000, z, 4320, z + 300}, Side::right, Material::wood);
-        plan.stairs(hall, gallery, {5680, z, 6000, z + 300}, Side::left, Material::wood);
+        plan.stairs(hall, gallery, {4160, z, 4480, z + 300}, Side::right, Material::wood);
+        plan.stairs(hall, gallery, {5520, z, 5840, z + 300}, Side::left, Material::wood);
     }
     for (const int x : {4600, 5400})
         put_both({x - 30, 4720, x + 30, 4780}, [&](const Plot& pillar) { plan.pillar(hall, pillar, 600); });
@@ -161,7 +161,7 @@ MapPlan gallery() {
                                  {5000, 0, 5120},
                                  {5600, 0, 5000},
                                  {5250, up, 4350}}},
-                     .weapon = {4500, up, 4280},
+                     .weapon = {4600, up, 4280},
                      .weapon_of_more = {4750, 0, 4620}});
     return plan;
 }

@@ -355,6 +355,14 @@ void put_arch(RoomModel& model, Surface surface, Point from, Point to, float spr
     }
 }
 
+void put_corbel(RoomModel& model, Surface surface, Point top, Point out) {
+    const Point side = cross(up, out) * 30, end = top + out * 36, edge = end - up * 22, foot = top - up * 70;
+    model.shape(surface, {edge - side, edge + side, end + side, end - side});
+    model.shape(surface, {foot - side, foot + side, edge + side, edge - side});
+    model.shape(surface, {foot + side, top + side, end + side, edge + side});
+    model.shape(surface, {foot - side, edge - side, end - side, top - side});
+}
+
 void put_chandelier(RoomModel& model, Point middle, float radius, float ceiling, float reach) {
     constexpr int candles = 8;
     const auto rim = [&](int i, float size, float level) {

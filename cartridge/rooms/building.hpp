@@ -66,6 +66,8 @@ void put_lantern(RoomModel& model, Point place, Point facing, float reach = 420)
 void put_column(RoomModel& model, Surface surface, Point foot, float radius, float height);
 /// A wall under the ceiling with a pointed arch in it, from one pillar to the next. It is thick to both sides.
 void put_arch(RoomModel& model, Surface surface, Point from, Point to, float spring, float top, float thickness);
+/// A stone in the wall that carries the end of an arch.
+void put_corbel(RoomModel& model, Surface surface, Point top, Point out);
 /// A ring of candles that hangs from the ceiling.
 void put_chandelier(RoomModel& model, Point middle, float radius, float ceiling, float reach);
 void put_fireplace(RoomModel& model, Point foot, Point facing);

@@ -9,15 +9,6 @@ constexpr Point down_plan{0, 0, 1}, up_plan{0, 0, -1}, to_left{1, 0, 0}, to_righ
 
 constexpr float left = 6000, right = 4000, near = 4300, far = 5700, ceiling = 600;
 
-/// A stone in the wall that carries the end of an arch.
-void put_corbel(RoomModel& model, Surface surface, Point top, Point out) {
-    const Point side = cross(up, out) * 30, end = top + out * 36, edge = end - up * 22, foot = top - up * 70;
-    model.shape(surface, {edge - side, edge + side, end + side, end - side});
-    model.shape(surface, {foot - side, foot + side, edge + side, edge - side});
-    model.shape(surface, {foot + side, top + side, end + side, edge + side});
-    model.shape(surface, {foot - side, edge - side, end - side, top - side});
-}
-
 void put_arcades(RoomModel& model) {
     constexpr float spring = 380, thickness = 44;
     constexpr float rows[]{near, 4700, 5200, far};

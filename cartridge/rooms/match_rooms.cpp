@@ -61,7 +61,7 @@ RoomModels gallery_room() {
 
 RoomModels vaults_room() {
     const MapPlan plan = map_plan(67);
-    constexpr float spring = 170, ceiling = 320;
+    constexpr float spring = 225, ceiling = 320;
     RoomModel model(light_of(plan, 0));
     show_plan(model, plan,
               {.walls = Surface::warm_masonry,
@@ -69,18 +69,20 @@ RoomModels vaults_room() {
                .ceilings = Surface::warm_masonry,
                .grain = 420});
     // Between the piers.
-    put_twice({4680, 0, 4600}, to_left, [&](Point from, Point way) {
-        put_arch(model, Surface::warm_masonry, from, from + way * 640, spring, ceiling, 60);
-    });
-    put_twice({4600, 0, 4680}, down_plan, [&](Point from, Point way) {
-        put_arch(model, Surface::warm_masonry, from, from + way * 640, spring, ceiling, 60);
-    });
+    const auto arch = [&](Point from, Point way) {
+        const Point to = from + way * 640;
+        put_arch(model, Surface::warm_masonry, from, to, spring, ceiling, 60);
+        put_corbel(model, Surface::warm_masonry, from + up * (spring + 12), way);
+        put_corbel(model, Surface::warm_masonry, to + up * (spring + 12), way * -1);
+    };
+    put_twice({4680, 0, 4600}, to_left, arch);
+    put_twice({4600, 0, 4680}, down_plan, arch);
     for (const MapPlan::Block& block : plan.blocks)
         if (!block.is_shown) put_barrels(model, block.plot);
     const auto lantern = [&](Point place, Point facing) { put_lantern(model, place, facing, 560); };
     put_twice({4000, 190, 4600}, to_left, lantern);
     put_twice({5400, 190, 4000}, down_plan, lantern);
-    put_twice({4680, 200, 4600}, to_left, lantern);
+    put_twice({4520, 200, 4600}, to_right, lantern);
     return {model};
 }
 

@@ -23,7 +23,9 @@ static bool is_closed(const cartridge::MapPlan& plan, Point place) {
 }
 
 TEST(MapWalks, LeadIntoAllRoomsAndNotOutOfThem) {
-    for (const int map : {0, 16, 17, 52, 62, 64, 80, 81, 1}) {
+    std::vector maps{0, 16, 17, 52, 62, 80, 81, 1};
+    for (const cartridge::MatchPlace& place : cartridge::match_places) maps.push_back(place.map);
+    for (const int map : maps) {
         const cartridge::MapPlan plan = cartridge::map_plan(map);
         PeopledMachine machine;
         TextMap::load(plan);
