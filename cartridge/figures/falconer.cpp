@@ -31,8 +31,8 @@ static FigureModel cloaked(const Material& hood, const Material& robe) {
         {upright(3, 1.3, 0.9, 4.6, 164.6), upright(5.4, 1.7, 1.1, 4.6, 164.6), upright(6.4, 0.4, 0.3, 4.6, 164.6)});
     // A collar of long feathers over the shoulders.
     model.add(Bone::chest, robe, 11,
-              {level(156, 9, 9.6, 0, -1), level(151, 13.4, 12, 0, -1), level(145, 21, 14.4, 0, -1),
-               level(128, 28.6, 18, 0, -2)});
+              {level(156, 9, 9.6, 0, -1), level(151, 15, 12.6, 0, -1), level(143, 26, 16.4, 0, -1),
+               level(126, 30, 19, 0, -2)});
     model.add(Bone::chest, cloth, 10,
               {level(142, 15, 9.4), level(128, 15.6, 10.6), level(112, 12.4, 9), level(102, 11.6, 8.6)});
     model

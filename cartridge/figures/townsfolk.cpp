@@ -35,11 +35,11 @@ void add_apron(FigureModel& model, const Material& cloth) {
         .part(-64, 64);
 }
 
-FigureModel dressed(const Material& shirt) {
+FigureModel dressed(const Material& shirt, const Material& trunk) {
     FigureModel model;
     add_head(model, skin);
     add_limbs(model, {.sleeves = shirt, .trousers = breeches, .boots = boots, .hands = skin, .girth = 1.12});
-    add_trunk(model, shirt);
+    add_trunk(model, trunk);
     return model;
 }
 
@@ -61,7 +61,7 @@ Figure townsfolk() {
     constexpr Material wine{Pattern::cloth, 0x38101C, 0x98405C};
     constexpr Material gold{Pattern::cloth, 0x8A6A28, 0xF0D080};
 
-    FigureModel odo = dressed(green);
+    FigureModel odo = dressed(green, green);
     add_apron(odo, leather);
     add_short_hair(odo, grey_hair, 170);
     // Beard.
@@ -69,18 +69,18 @@ Figure townsfolk() {
             {level(157.4, 6.4, 3, 0, 6.2), level(153, 7, 4, 0, 5.6), level(147, 5, 3.4, 0, 6.4),
              level(141, 0.8, 0.8, 0, 7)});
 
-    FigureModel squire = dressed(linen);
-    squire.add(
-        Bone::chest, wine, 12,
-        {level(147, 10, 9), level(138, 15.6, 13, 0, 0.6), level(118, 21.6, 19.2, 0, 4), level(100, 20.6, 17.2, 0, 3)});
-    squire.add(Bone::waist, wine, 12, {level(108, 21, 18, 0, 3.2), level(90, 20, 16.6), level(70, 20, 16)});
-    squire.add(Bone::waist, gold, 12, {level(73, 20, 16), level(69, 20.6, 16.6)});
+    FigureModel squire = dressed(linen, wine);
+    squire.add(Bone::chest, wine, 10,
+               {level(147, 12.4, 9.8, 0, -0.6), level(141, 17, 12), level(130, 19.4, 16.4, 0, 2),
+                level(117, 22.4, 19.8, 0, 4), level(104, 21.8, 18.8, 0, 3.4), level(96, 19, 16, 0, 2)});
+    squire.add(Bone::waist, wine, 10, {level(113, 21.4, 18.4, 0, 3.2), level(90, 20, 16.6), level(70, 20, 16)});
+    squire.add(Bone::waist, gold, 10, {level(73, 20, 16), level(69, 20.6, 16.6)});
     add_short_hair(squire, fair_hair, 172);
     squire.add(Bone::head, fair_hair, 12,
                {level(178, 0.8, 0.8, 0, -0.6), level(176.6, 6.4, 7.4, 0, -0.6), level(172.6, 9, 10.6, 0, -0.2),
                 level(166.4, 9.8, 11.6)});
 
-    FigureModel cook = dressed(linen);
+    FigureModel cook = dressed(linen, linen);
     add_apron(cook, linen);
     add_short_hair(cook, grey_hair, 170);
     // A high cap.
