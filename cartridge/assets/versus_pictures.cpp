@@ -107,11 +107,11 @@ std::vector<Face> faces() {
             squire(),
             cook(),
             watchman(),
-            captain(),
-            armour(),
-            falconer(0x5A6C8C, 0xFFE080),
-            falconer(0xC0CEDC, 0xC0F8FF),
             falconer(0xA04828, 0xFF9030),
+            falconer(0xC0CEDC, 0xC0F8FF),
+            falconer(0x5A6C8C, 0xFFE080),
+            armour(),
+            captain(),
             chance()};
 }
 constexpr u32 face_count = 11, chance_face = 10;

@@ -14,11 +14,12 @@ namespace cartridge {
 
 using namespace game;
 
-/// Who there is to choose from. Places without a kind are closed, or stand for chance.
+/// Who there is to choose from. Places without a kind are closed, or stand for chance. Two players begin with the first
+/// and the last one, who carry the same gun.
 static void put_kinds() {
     using enum Person::Kind;
     constexpr std::array<u8, 10> for_two{
-        wren, odo, squire, cook, watchman, captain, armour, cloaked_falconer, seeking_falconer, burning_falconer};
+        wren, odo, squire, cook, watchman, burning_falconer, seeking_falconer, cloaked_falconer, armour, captain};
     constexpr std::array<u8, 12> for_more{
         wren, wren, odo, squire, cook, watchman, captain, armour, cloaked_falconer, seeking_falconer, burning_falconer,
         wren};
@@ -52,7 +53,7 @@ void matches_data() {
     put_kinds();
     put_colours();
     put_constants();
-    put(empty_view_line, "ONLY THREE");
+    put(empty_view_line, " NO PLAYER 4");
     put(no_score_line, "0");
     put(score_line, "%d");
     put(seconds_line, "%02d");

@@ -30,8 +30,8 @@ void put_settings() {
 }
 
 void put_choices() {
-    constexpr std::array names{"WREN",    "ODO",    "SQUIRE", "COOK",  "WATCHMAN",
-                               "CAPTAIN", "ARMOUR", "STORM",  "FROST", "EMBER"};
+    constexpr std::array names{"WREN",  "ODO",   "SQUIRE", "COOK",   "WATCHMAN",
+                               "EMBER", "FROST", "STORM",  "ARMOUR", "CAPTAIN"};
     constexpr std::array<u32, 6> of_more{0, 0, 1, 2, 3, 4};
     constexpr s16 standing = Motion::stand, looking_about = Motion::look_about, as_before = -1;
     const Ptr<char> chance = place_text("?");

@@ -362,10 +362,23 @@ static Commands plain(ModelBlock& block, const Solid& solid) {
     for (const Solid::Part& part : solid.parts) block.draw(commands, part.triangles);
     return commands;
 }
-static Solid gem() {
+/// The same, but it needs no light: its edges and its tip are nearly white.
+static Commands shining_gem(ModelBlock& block) {
+    using namespace gfx;
     Solid gem;
     gem.turned(black, {{0, 34}, {17, 60}, {17, 68}, {0, 94}}, 6);
-    return upright(gem);
+    constexpr Mix whiter{environment, primitive, shade, primitive}, cover{zero, zero, zero, primitive};
+    Commands commands{pipe_sync(), combine(whiter, cover, unchanged, unchanged), geometry(lit, 0)};
+    for (Solid::Part& part : upright(gem).parts) {
+        for (ModelTriangle& triangle : part.triangles)
+            for (ModelCorner& corner : triangle) {
+                const u8 white = corner.place.y > 90 ? 235 : corner.place.y > 64 ? 120 : corner.place.y > 50 ? 30 : 90;
+                corner.colour = {white, white, white, 255};
+            }
+        block.draw(commands, part.triangles);
+    }
+    commands += {pipe_sync(), geometry(0, lit)};
+    return commands;
 }
 
 Bytes props_block() {
@@ -392,7 +405,7 @@ Bytes props_block() {
     for (int part = 0; part < 10; ++part) put(PropModel::cradle + part, lit_along_z(cradle_part(part), 90));
     put(PropModel::platform, lit_along_z(lift(), -90));
     for (const int token : {PropModel::restless_token, PropModel::changing_token, PropModel::token})
-        block.put(prop_model_place(token), 16, plain(block, gem()));
+        block.put(prop_model_place(token), 16, shining_gem(block));
 
     for (int leaf = 0; leaf < 2; ++leaf) {
         put(PropPart::door_first_side + leaf, door(leaf == 1));

@@ -44,11 +44,14 @@ page last_standing_now menu
   The last one standing wins.
   Each player needs a controller.
 page token_now menu
-  Carry the token as long as you can.
+  Carry the token: ten seconds are a point.
+  Seven points win.
 page colours_now menu
   Find all seven colours.
 page lights_now menu
-  Catch the lights.
+  Catch seven lights of your colour:
+  red for player 1, blue for player 2.
+  Your arrow points to the next one.
 page rosters_now menu
   When one of yours falls,
   the next one comes.
@@ -62,12 +65,13 @@ page last_standing menu
 page token menu
   There is one token. Whoever carries it
   gets a point every ten seconds.
+  Seven points win.
 page colours menu
   Seven lights lie about and change colour.
   Whoever has all seven colours wins.
 page lights menu
-  Lights come and go.
-  Whoever catches seven of them wins.
+  Catch seven lights of your colour:
+  red for player 1, blue for player 2.
 page rosters menu
   Each player has three figures.
   When one falls, the next one comes.
