@@ -50,9 +50,10 @@ MapPlan great_hall() {
     CharacterPlacement& captain = put_enemy(plan, hall, {4860, 0, 5480}, 0, Person::captain, Weapon::scatter_gun, 1, 2);
     captain.item = u8(Booty::shells);
     captain.orders->interval = u8(16); // who keeps moving has him aim again and again
-    // Before the beams, into which he can be lured. One sees him on the way to the switch.
-    CharacterPlacement& armour = put_enemy(plan, chambers, {5320, 0, 6235}, 180, Person::armour, Weapon::pole, 2, 3);
-    armour.orders->options = Orders::charges | Orders::sleeps;
+    // Before the beams, into which he can be lured, and in sight from the doors. A script wakes him when the alarm beam
+    // is touched or he is hurt: that she passes by doesn't. At the switch she has time to run.
+    CharacterPlacement& armour = put_enemy(plan, chambers, {4700, 0, 6200}, 180, Person::armour, Weapon::pole, 2, 3);
+    armour.orders->options = Orders::charges | Orders::sleeps | Orders::never_reacts;
     plan.line(
         {.name = "into the chambers", .x1 = 6000, .z1 = 5950, .x2 = 4000, .z2 = 5950, .floor = chambers, .value = 2});
 

@@ -14,6 +14,7 @@ name beaten 2
 name first_beam 0x21                            # it calls
 name second_beam 0x22                           # it kills
 name suit_of_armour 3
+name armour_is_awake 6                          # a flag
 name wakes_and_charges 3                        # of what orders have
 name charges 16392                              # and runs after her
 name pursues 1
@@ -48,6 +49,8 @@ script chambers = 2
   say 3s beams_kill
 script blue_beam_calls
   when beam_touched first_beam
+  when flag armour_is_awake 0
+  flag armour_is_awake 1
   order suit_of_armour wakes_and_charges charges pursues 0 0 0 0
   say 3s blue_calls
 script gun = 4
@@ -64,6 +67,12 @@ script captain_falls
   carry gets_token                              # the key
   say 3s key_found
   field captains_line beaten
+script armour_is_hurt
+  when hurt suit_of_armour
+  when flag armour_is_awake 0
+  flag armour_is_awake 1
+  order suit_of_armour wakes_and_charges charges pursues 0 0 0 0
+  say 3s blue_calls
 script armour_falls
   when last_died armours_class
   field armours_line beaten

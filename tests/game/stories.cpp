@@ -166,26 +166,41 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
     }
 }
 
-TEST(Stories, TellHowToManTheGunAndWakeTheArmour) {
-    constexpr u8 hall = 16;
-    constexpr s16 at_the_gun = 4, blue_beam = 0x21, armours_class = 2, armours_id = 3;
+TEST(Stories, TellHowToManTheGun) {
+    constexpr s16 at_the_gun = 4;
     StoryPlay play;
-    play.start(hall);
+    play.start(16);
     play.step(5 * 30);
     go_to_zone(play, at_the_gun);
     EXPECT_TRUE(text_page_is_shown());
-    play.step(5 * 30);
+}
 
-    keyed_list_add(called_enemies, 0, armours_class, 0);
-    play.step(5);
-    const Ptr<Character> armour = event_find_active_character(armours_id);
-    ASSERT_TRUE(armour);
-    const Point asleep = *armour->position;
-    play.step(2 * 30);
-    EXPECT_NEAR(armour->position->z, asleep.z, 5);
-    event_trigger(EventTrigger::beam_touched, blue_beam);
-    play.step(2 * 30);
-    EXPECT_GT(std::hypot(armour->position->x - asleep.x, armour->position->z - asleep.z), 100);
+TEST(Stories, TheArmourSleepsUntilTheAlarmOrAShot) {
+    constexpr s16 blue_beam = 0x21, armours_class = 2, armours_id = 3;
+    for (const bool is_shot : {false, true}) {
+        SCOPED_TRACE(is_shot);
+        StoryPlay play;
+        play.start(16);
+        play.step(5 * 30);
+        keyed_list_add(called_enemies, 0, armours_class, 0);
+        play.step(5);
+        const Ptr<Character> armour = event_find_active_character(armours_id);
+        ASSERT_TRUE(armour);
+        const Point asleep = *armour->position;
+        *play.player().position = {asleep.x + 90, asleep.y, asleep.z - 30}; // she passes by
+        play.step(2 * 30);
+        EXPECT_NEAR(plan_distance(*armour->position, asleep), 0, 5);
+        EXPECT_EQ(play.player().health, 100);
+
+        *play.player().position = {asleep.x + 600, asleep.y, asleep.z - 200};
+        play.step(10);
+        if (is_shot) armour->damage = u8(1);
+        else event_trigger(EventTrigger::beam_touched, blue_beam);
+        play.step(2 * 30);
+        EXPECT_TRUE(text_page_is_shown()) << "she is warned";
+        play.step(2 * 30);
+        EXPECT_GT(plan_distance(*armour->position, asleep), 100);
+    }
 }
 
 TEST(Stories, BarTheWaysUpUntilSomethingIsDone) {
