@@ -36,6 +36,9 @@ MapPlan yard(bool for_title) {
     for (const int z : {4265, 4720}) plan.solid(ground, {5546, z - 34, 5600, z + 34}, 90, Material::wood);
     plan.boxes.push_back({{4260, 4360, 4340, 4440}, 90, 80, outdoors, SceneryModel::barrel}); // on its lid
     plan.boxes.back().turn = -30;
+    // The frames of the keep's door and of the outer gate.
+    for (const int x : {4830, 5110}) plan.solid(shore, {x, 6186, x + 60, 6200}, 282);
+    for (const int x : {4815, 5130}) plan.solid(ground, {x, 3800, x + 55, 3814}, 282);
 
     put_moon(plan, ground);
     plan.start(0, ground, {5000, 0, 4200}, 0);

@@ -207,10 +207,10 @@ void put_box(RoomModel& model, Surface sides, Surface top, Point low, Point high
     model.face(top, {low.x, high.y, low.z}, {0, 0, size.z}, {size.x, 0, 0}, grain);
 }
 
-void put_beam(RoomModel& model, Surface surface, Point low, Point high) {
+void put_beam(RoomModel& model, Surface surface, Point low, Point high, float grain) {
     const Point size = high - low;
-    put_sides(model, surface, low, size, undivided);
-    model.face(surface, low, {size.x, 0, 0}, {0, 0, size.z}, undivided);
+    put_sides(model, surface, low, size, grain);
+    model.face(surface, low, {size.x, 0, 0}, {0, 0, size.z}, grain);
 }
 
 void put_battlements(RoomModel& model, Surface surface, Point from, Point to, float thickness) {
@@ -307,10 +307,13 @@ void put_lantern(RoomModel& model, Point place, Point facing, float reach) {
         model.glowing(Surface::flame, {a, b, b + up * tall, a + up * tall});
         model.shape(Surface::iron, {a + up * tall, b + up * tall, hook + up * (tall + 16)});
     }
-    // The arm.
-    const Point arm = place + up * (tall + 14) - right * 3;
-    model.face(Surface::iron, arm, facing * 34, up * 5);
-    model.face(Surface::iron, arm + right * 6 + facing * 34, facing * -34, up * 5);
+    // The arm, on which its roof hangs. Nobody sees it from above.
+    constexpr float wide = 6, high = 6, reach_of_arm = 37;
+    const Point arm = place + up * (tall + 12) - right * (wide / 2), end = facing * reach_of_arm;
+    model.face(Surface::iron, arm, end, up * high, undivided);
+    model.face(Surface::iron, arm + right * wide + end, end * -1, up * high, undivided);
+    model.face(Surface::iron, arm + end, right * wide, up * high, undivided);
+    model.face(Surface::iron, arm, right * wide, end, undivided);
     // On the wall, where it is seen from the side, too.
     model.haze(place + up * (tall / 2) + facing * 2, right * 70, up * 70, {255, 170, 80, 130}, 8);
     model.lamp({.place = hook + up * (tall / 2) + facing * 20, .reach = reach});

@@ -33,7 +33,7 @@ inline constexpr float undivided = 10000; // the grain of faces on which shadows
 /// Without a bottom.
 void put_box(RoomModel& model, Surface sides, Surface top, Point low, Point high, float grain = undivided);
 /// The same, but seen from below: with a bottom and without a top.
-void put_beam(RoomModel& model, Surface surface, Point low, Point high);
+void put_beam(RoomModel& model, Surface surface, Point low, Point high, float grain = undivided);
 /// Merlons on top of a wall that is as thick as this, to the left of the way from one end to the other. They are seen
 /// from the right.
 void put_battlements(RoomModel& model, Surface surface, Point from, Point to, float thickness);
@@ -59,7 +59,9 @@ struct Window {
 };
 void put_window(RoomModel& model, const Window& window);
 
-/// A lantern on an arm at a wall that faces this way.
+/// A lantern on an arm at a wall that faces this way. Whoever follows her passes below these heights. The lower one is
+/// for rooms with beams under a ceiling at 320.
+inline constexpr float lantern_height = 270, low_lantern_height = 246;
 void put_lantern(RoomModel& model, Point place, Point facing, float reach = 420);
 
 /// A round pillar with a foot and a head, as wide as the box in which one bumps.

@@ -46,14 +46,15 @@ void put_keep(RoomModel& model) {
 
 void put_gate(RoomModel& model) {
     // An arch of cut stones round the door, and a lantern on either side.
-    constexpr float middle = 5000, half = 110, top = 220, depth = 30;
+    constexpr float middle = 5000, half = 110, top = 220, depth = 14, grain = 70;
     for (const float side : {-1.0f, 1.0f}) {
         const float inner = middle + side * half, outer = middle + side * (half + 60);
-        put_box(model, Surface::flagstones, Surface::flagstones, {std::min(inner, outer), 0, far - depth},
-                {std::max(inner, outer), top, far});
-        put_lantern(model, {middle + side * 260, 190, far}, from_gate, 480);
+        put_box(model, Surface::masonry, Surface::masonry, {std::min(inner, outer), 0, far - depth},
+                {std::max(inner, outer), top, far}, grain);
+        put_lantern(model, {middle + side * 260, lantern_height, far}, from_gate, 480);
     }
-    put_beam(model, Surface::flagstones, {middle - half - 60, top, far - depth}, {middle + half + 60, top + 62, far});
+    put_beam(model, Surface::masonry, {middle - half - 60, top, far - depth}, {middle + half + 60, top + 62, far},
+             grain);
     for (const auto& [x, size] : {std::pair(5470.0f, 34.0f), {5545.0f, 30.0f}})
         put_barrel(model, {x, 0, far - 18}, size, 2.7f * size);
     // Banners.
@@ -85,8 +86,8 @@ void put_walls(RoomModel& model) {
                                      {left + 175, 5000.0f, 0.0f},
                                      {right - 175, 5000.0f, 0.0f}})
         put_tower(model, {.foot = {x, -100, z}, .radius = 170, .height = 740, .roof = roof, .sides = 6});
-    put_lantern(model, {left, 200, 5900}, to_right, 400);
-    put_lantern(model, {right, 200, 4600}, to_left, 420);
+    put_lantern(model, {left, lantern_height, 5900}, to_right, 400);
+    put_lantern(model, {right, lantern_height, 4600}, to_left, 420);
 
     // The gate through which Wren came. It is shut, and a lantern hangs on each side.
     constexpr float half = 130, top = 260;
@@ -94,10 +95,10 @@ void put_walls(RoomModel& model) {
     for (const float side : {-1.0f, 1.0f}) {
         const float inner = 5000 + side * half, outer = 5000 + side * (half + 55);
         put_box(model, Surface::masonry, Surface::masonry, {std::min(inner, outer), 0, near},
-                {std::max(inner, outer), top, near + 30});
-        put_lantern(model, {5000 + side * 270, 200, near}, to_gate, 380);
+                {std::max(inner, outer), top, near + 14});
+        put_lantern(model, {5000 + side * 270, lantern_height, near}, to_gate, 380);
     }
-    put_beam(model, Surface::masonry, {5000 - half - 70, top, near}, {5000 + half + 70, top + 60, near + 36});
+    put_beam(model, Surface::masonry, {5000 - half - 70, top, near}, {5000 + half + 70, top + 60, near + 16});
 }
 
 void put_shed(RoomModel& model) {
