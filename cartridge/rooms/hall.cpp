@@ -41,8 +41,8 @@ void put_hall(RoomModel& model) {
     model.face(Surface::carpet, {4910, 1, near}, down_plan * (far - near), to_left * 180, 350);
     for (const float x : {4590.0f, 5180.0f, 5520.0f})
         model.face(Surface::banner, {x + 40, 260, far - 3}, to_right * 80, up * 240, 250);
-    for (const float x : {4780.0f, 5220.0f}) put_lantern(model, {x, 200, near}, down_plan, 300);
-    for (const float x : {4380.0f, 5120.0f}) put_lantern(model, {x, 230, far}, up_plan, 300);
+    for (const float x : {4780.0f, 5220.0f}) put_lantern(model, {x, lantern_height, near}, down_plan, 340);
+    for (const float x : {4380.0f, 5120.0f}) put_lantern(model, {x, lantern_height, far}, up_plan, 340);
     put_lantern(model, {right, 380, 4700}, to_left, 320);
 }
 
@@ -54,10 +54,10 @@ void put_chambers(RoomModel& model) {
         put_window(model, {.place = {x, 110, end}, .facing = up_plan, .width = 100, .height = 170, .lit = false});
     for (const float x : {4700.0f, 5250.0f}) {
         put_shelves(model, {x, 0, end}, up_plan, 180, 200);
-        put_lantern(model, {x - 140, 190, end}, up_plan, 380);
+        put_lantern(model, {x - 140, low_lantern_height, end}, up_plan, 380);
     }
-    put_lantern(model, {left, 190, 6450}, to_right, 380);
-    put_lantern(model, {right, 190, 5950}, to_left, 380);
+    put_lantern(model, {left, low_lantern_height, 6450}, to_right, 380);
+    put_lantern(model, {right, low_lantern_height, 5950}, to_left, 380);
     model.face(Surface::carpet, {4800, 1, 6000}, down_plan * 500, to_left * 400, 500);
 
     // The trapdoor to the cellar: a dark hole in a frame, its lid at the wall, and the ends of a ladder.

@@ -80,9 +80,9 @@ RoomModels vaults_room() {
     for (const MapPlan::Block& block : plan.blocks)
         if (!block.is_shown) put_barrels(model, block.plot);
     const auto lantern = [&](Point place, Point facing) { put_lantern(model, place, facing, 560); };
-    put_twice({4000, 190, 4600}, to_left, lantern);
-    put_twice({5400, 190, 4000}, down_plan, lantern);
-    put_twice({4520, 200, 4600}, to_right, lantern);
+    put_twice({4000, low_lantern_height, 4600}, to_left, lantern);
+    put_twice({5400, low_lantern_height, 4000}, down_plan, lantern);
+    put_twice({4520, low_lantern_height, 4600}, to_right, lantern);
     return {model};
 }
 
@@ -101,8 +101,8 @@ RoomModels garden_room() {
                                        {4600.0f, 3830.0f, 680.0f}})
         put_pine(model, {x, 0, z}, height);
     const auto lantern = [&](Point place, Point facing) { put_lantern(model, place, facing, 420); };
-    put_twice({4000, 190, 5000}, to_left, lantern);
-    put_twice({5000, 190, 4000}, down_plan, lantern);
+    put_twice({4000, lantern_height, 5000}, to_left, lantern);
+    put_twice({5000, lantern_height, 4000}, down_plan, lantern);
     return {model};
 }
 
@@ -119,9 +119,9 @@ RoomModels barn_room() {
     for (const float z : {4700.0f, 5300.0f})
         put_beam(model, Surface::beams, {right, ceiling - 26, z - 12}, {left, ceiling, z + 12});
     const auto lantern = [&](Point place, Point facing) { put_lantern(model, place, facing, 480); };
-    put_twice({right, 220, 4700}, to_left, lantern);
-    put_twice({5333, 230, 4716}, down_plan, lantern);
-    put_twice({4667, 230, 4716}, down_plan, lantern);
+    put_twice({right, lantern_height, 4700}, to_left, lantern);
+    put_twice({5333, lantern_height, 4716}, down_plan, lantern);
+    put_twice({4667, lantern_height, 4716}, down_plan, lantern);
     put_twice({5000, 150, near}, down_plan, [&](Point place, Point facing) {
         put_window(model, {.place = place, .facing = facing, .width = 120, .height = 160, .lit = false});
     });
@@ -153,8 +153,8 @@ RoomModels chapel_room() {
     for (const float z : {4350.0f, 5000.0f, 5650.0f})
         put_beam(model, Surface::beams, {right, ceiling - 40, z - 18}, {10000 - right, ceiling, z + 18});
     const auto lantern = [&](Point place, Point facing) { put_lantern(model, place, facing, 420); };
-    put_twice({4600, 200, near}, down_plan, lantern);
-    put_twice({5400, 200, near}, down_plan, lantern);
+    put_twice({4600, lantern_height, near}, down_plan, lantern);
+    put_twice({5400, lantern_height, near}, down_plan, lantern);
     return {model};
 }
 
@@ -181,7 +181,8 @@ RoomModels kitchen_room() {
     });
     for (float x = right + 150; x < left; x += 300)
         put_beam(model, Surface::beams, {x - 12, ceiling - 24, near}, {x + 12, ceiling, far});
-    put_twice({right, 200, 5000}, to_left, [&](Point place, Point facing) { put_lantern(model, place, facing, 420); });
+    put_twice({right, low_lantern_height, 5000}, to_left,
+              [&](Point place, Point facing) { put_lantern(model, place, facing, 420); });
     return {model};
 }
 

@@ -19,8 +19,8 @@ RoomModels small_room_models() {
     put_shelves(model, {5320, 0, far}, up_plan, 200, 220);
     put_shelves(model, {4680, 0, far}, up_plan, 200, 220);
     for (const float x : {4560.0f, 4640.0f}) put_barrel(model, {x, 0, near + 20});
-    put_lantern(model, {left, 180, 4700}, to_right, 350);
-    put_lantern(model, {right, 180, 4700}, to_left, 350);
+    put_lantern(model, {left, low_lantern_height, 4700}, to_right, 350);
+    put_lantern(model, {right, low_lantern_height, 4700}, to_left, 350);
     model.face(Surface::carpet, {4800, 1, 4950}, down_plan * 350, to_left * 400, 200);
     return {model};
 }
@@ -71,8 +71,8 @@ RoomModels tower_room() {
         const float beside_stairs = y < storey ? 5490 : 5100;
         put_window(model,
                    {.place = {4400, y, beside_stairs}, .facing = to_left, .width = 80, .height = 130, .lit = false});
-        put_lantern(model, {4400, y + 70, 4650}, to_left, 420);
-        put_lantern(model, {5600, y + 70, 5000}, to_right, 420);
+        put_lantern(model, {4400, y + 100, 4650}, to_left, 420);
+        put_lantern(model, {5600, y + 100, 5000}, to_right, 420);
     }
     put_chandelier(model, {4900, 560, 5150}, 90, 840, 600);
     return {model};
@@ -118,8 +118,8 @@ RoomModels cloister_room() {
         put_window(model,
                    {.place = {x, 170, 4000}, .facing = down_plan, .width = 90, .height = 170, .glow = x == 5000});
     }
-    put_lantern(model, {6000, 190, 5000}, to_right);
-    put_lantern(model, {4000, 190, 5000}, to_left);
+    put_lantern(model, {6000, lantern_height, 5000}, to_right);
+    put_lantern(model, {4000, lantern_height, 5000}, to_left);
     return {model};
 }
 
@@ -138,7 +138,7 @@ RoomModels training_room() {
     RoomModel model = outdoors(plan, 0, Surface::cobbles, 400);
     put_night(model, {5000, 0, 5000}, {4130, 1420, 7480}, 270);
     put_battlements_round(model, plan.floors.front().plot, 400);
-    for (const float x : {4600.0f, 5400.0f}) put_lantern(model, {x, 190, 5800}, up_plan, 340);
+    for (const float x : {4600.0f, 5400.0f}) put_lantern(model, {x, lantern_height, 5800}, up_plan, 340);
     // How far it is to the targets: a line every two metres, and behind it a stroke for each line up to there.
     constexpr float targets = 5770, left = 4300, line = 14, stroke = 50;
     for (int lines = 1; lines <= 6; ++lines) {
