@@ -452,17 +452,37 @@ void put_shelves(RoomModel& model, Point foot, Point facing, float width, float 
 }
 
 void put_way_up(RoomModel& model, Point foot, Point way) {
-    // Smooth, or the wall's stones would show through.
     const Point door = foot + up * float(WayUp::height) - way * 2, top = up * 175;
     const Point side = unit(cross(up, way)) * (WayUp::width * 0.4f);
-    model.glowing(Surface::iron, {door + side, door - side, door - side + top, door + side + top}, {74, 100, 200, 255});
-    const auto box = [&](Point a, Point b) {
-        put_box(model, Surface::beams, Surface::beams, {std::min(a.x, b.x), a.y, std::min(a.z, b.z)},
-                {std::max(a.x, b.x), b.y, std::max(a.z, b.z)});
+    // The wall has no hole there. What one would see through it is painted on it: a passage whose steps go on to the
+    // open, where it is narrower and higher.
+    constexpr float narrow = 0.52f, head = 72, lintel = 148;
+    const auto at = [&](float share, float height) { return door + side * share + up * height; };
+    const auto paint = [&](std::vector<Point> corners, Tint tint) {
+        model.glowing(Surface::iron, std::move(corners), tint);
     };
-    const Point post = side * 0.175f, out = way * -8;
-    for (const float end : {1.0f, -1.0f}) box(door + side * end + out, door + (side + post) * end + top + way * 2);
-    box(door - side - post + top + out, door + side + post + top + up * 12 + way * 2);
+    paint({at(narrow, head), at(-narrow, head), at(-narrow, lintel), at(narrow, lintel)}, {110, 140, 250, 255});
+    paint({at(1, 0), at(narrow, head), at(narrow, lintel), at(1, top.y)}, {34, 38, 66, 255});
+    paint({at(-narrow, head), at(-1, 0), at(-1, top.y), at(-narrow, lintel)}, {50, 58, 104, 255});
+    paint({at(narrow, lintel), at(-narrow, lintel), at(-1, top.y), at(1, top.y)}, {22, 24, 44, 255});
+    constexpr int steps = 4;
+    for (int i = 0; i < 2 * steps; ++i) { // their fronts are dark, and the moon lies on them
+        const float from = float(i) / (2 * steps), to = float(i + 1) / (2 * steps);
+        const float wide = 1 - from * (1 - narrow), next = 1 - to * (1 - narrow);
+        const u8 light = u8(i % 2 ? 70 + 8 * i : 30 + 4 * i);
+        paint({at(wide, from * head), at(-wide, from * head), at(-next, to * head), at(next, to * head)},
+              {light, u8(light * 5 / 4), u8(2 * light), 255});
+    }
+    // Its frame, without what nobody sees.
+    const Point right = side * -1, post = side * -0.175f, out = way * -8;
+    for (const Point left : {door - right - post, door + right}) {
+        model.face(Surface::beams, left + out, post, top);
+        model.face(Surface::beams, left, out, top);
+        model.face(Surface::beams, left + post + out, out * -1, top);
+    }
+    const Point lintel_start = door - right - post + top, whole = (right + post) * 2;
+    model.face(Surface::beams, lintel_start + out, whole, up * 12);
+    model.face(Surface::beams, lintel_start, whole, out);
     const Tint moonlight{130, 160, 240, 120};
     model.haze(foot - way * float(WayUp::sill + WayUp::steps + 50) + up * 2, side * 2, way * 110, moonlight);
 }

@@ -34,7 +34,7 @@ RoomModels cellar_room() {
                   {.walls = Surface::warm_masonry,
                    .floors = Surface::flagstones,
                    .ceilings = Surface::warm_masonry,
-                   .grain = 350,
+                   .grain = 420,
                    .area = area});
     }
     RoomModel& vaults = models.front();
