@@ -141,12 +141,25 @@ Solid machine() {
     machine.box(red, {-4, 46, 34}, {4, 50, 37});
     return machine;
 }
+/// Wheels that lie about, with gaps where teeth have broken out.
 Solid scrap() {
     Solid scrap;
-    scrap.box(dark_iron, {-38, 0, -28}, {38, 8, 28});
-    scrap.box(iron, {-20, 8, -10}, {4, 22, 12});
-    scrap.box(brass, {10, 8, -16}, {26, 12, 0});
-    return scrap;
+    const auto wheel = [&](Solid::Paint paint, Point middle, float radius, int first_tooth) {
+        constexpr int teeth = 6;
+        constexpr float thickness = 5, half = 4, length = 6;
+        Solid flat;
+        flat.turned(paint, {{radius, 0}, {radius, thickness}, {0, thickness}}, teeth);
+        add(scrap, upright(flat), middle);
+        for (int i = first_tooth; i < teeth; ++i) { // nobody sees them from below
+            const float angle = (float(i) + 0.5f) * 2 * std::numbers::pi_v<float> / teeth;
+            const Point out{std::sin(angle), 0, std::cos(angle)}, side{out.z * half, 0, -out.x * half};
+            const Point root = middle + out * (radius * 0.9f) + Point{0, thickness, 0}, tip = root + out * (length + 3);
+            scrap.face(paint, {root - side, tip - side, tip + side, root + side});
+        }
+    };
+    wheel(iron, {-8, 0, 0}, 24, 1);
+    wheel(brass, {14, 5, 8}, 15, 2);
+    return merged(scrap);
 }
 Solid jar() {
     Solid jar;

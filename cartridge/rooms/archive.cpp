@@ -52,7 +52,8 @@ RoomData room_data(int set, const RoomModels& models) {
 
 static void put_block(Bytes& all, u32 offset, const Bytes& block, u32 room, int set, const char* what) {
     if (block.size() > room)
-        throw std::length_error("no room for the " + std::string(what) + " of set " + std::to_string(set));
+        throw std::length_error("no room for the " + std::string(what) + " of set " + std::to_string(set) + ": " +
+                                std::to_string(block.size() - room) + " bytes too many");
     all.resize(std::max(all.size(), size_t(offset + room)));
     std::ranges::copy(block, all.begin() + offset);
 }
