@@ -39,9 +39,9 @@ MapPlan tower() {
     put_usable(plan, ground, {5100, 0, 5234}, 0, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through, 0x22);
 
     put_lamp(plan, ground, {5000, 700, 5000});
-    // Or the lift would rise before the eye.
-    put_camera(plan, ground, "around the lift", {4630, 4850, 4970, 5160}, Zone::fixed_camera, 40, {5250, 290, 5380},
-               -30, 228);
+    // Or the lift would rise before the eye. It sees where the guard comes from, too.
+    put_camera(plan, ground, "around the lift", {4630, 4850, 4970, 5160}, Zone::fixed_camera, 40, {4640, 290, 5560},
+               -20, 153);
     plan.start(0, ground, {5290, 0, 5480}, -90); // where its demonstration begins, too
     plan.start(1, first, {4740, storey, 4620}, 90);
 
