@@ -24,7 +24,7 @@ MapPlan great_hall() {
                                              .height = 160,
                                              .material = Material::wood,
                                              .walls = 100});
-    plan.stairs(hall, gallery, {4000, 5100, 4300, 5420}, Side::top, Material::wood);
+    plan.stairs(hall, gallery, {4000, 5100, 4280, 5420}, Side::top, Material::wood); // flush with it
     plan.ledge(gallery, Side::right, 4500, 4700);
     for (const auto& [x, z] : {std::pair(4700, 4700), {5300, 4700}, {4700, 5200}, {5300, 5200}})
         plan.pillar(hall, {x - 30, z - 30, x + 30, z + 30}, 600);

@@ -52,7 +52,7 @@ MapPlan training_yard() {
                                            .height = 160,
                                            .material = Material::wood,
                                            .walls = 100});
-    plan.stairs(yard, stand, {5500, 5400, 5800, 5720}, Side::top, Material::wood);
+    plan.stairs(yard, stand, {5520, 5400, 5800, 5720}, Side::top, Material::wood); // flush with it
     plan.ledge(stand, Side::left, 5050, 5250);
     put_camera(plan, yard, "below the stand", {5340, 5000, 5500, 5300}, game::Zone::fixed_camera, 40, {5200, 230, 4850},
                21, 33);

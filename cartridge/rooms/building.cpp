@@ -118,6 +118,41 @@ static void show_railing(RoomModel& model, Surface surface, Point from, Point wa
     put(Surface::beams, from - up * floor_thickness, thickness + edge, up * floor_thickness);
 }
 
+/// Where two wooden railings meet, and where one ends in the open. Both stand before the edge of their floor, so that
+/// one would see through the corner.
+static void show_posts(RoomModel& model, const MapPlan& plan, const MapPlan::Wall& wall) {
+    const auto is_railing = [&](const MapPlan::Wall& w) {
+        return w.floor == wall.floor && w.material == Material::wood && w.bottom == 0 && w.height > 10 &&
+               std::min(w.height, plan.floors[size_t(w.floor)].walls) <= highest_railing &&
+               std::ranges::none_of(plan.blocks, [&](const MapPlan::Block& block) { return is_side_of(block, w); });
+    };
+    if (!is_railing(wall)) return;
+    constexpr float inner = 5, outer = 18, above = 10;
+    const float floor = float(plan.floors[size_t(wall.floor)].height);
+    const Point way = unit(at(wall.x2 - wall.x1, 0, wall.z2 - wall.z1)), out = cross(way, up);
+    const auto put = [&](int x, int z, Point beside) {
+        const Point foot = at(x, 0, z) + up * (floor - floor_thickness);
+        const Point a = foot - (out + beside) * inner, b = foot + (out + beside) * outer;
+        put_box(model, Surface::beams, Surface::beams, {std::min(a.x, b.x), foot.y, std::min(a.z, b.z)},
+                {std::max(a.x, b.x), floor + float(wall.height) + above, std::max(a.z, b.z)});
+    };
+    const auto stands_across = [&](int x, int z) { // a wall at which it ends
+        return std::ranges::any_of(plan.walls, [&](const MapPlan::Wall& w) {
+            const bool is_across = way.x != 0 ? w.x1 == x && w.x2 == x : w.z1 == z && w.z2 == z;
+            return is_across && w.height > highest_railing && std::min(w.x1, w.x2) <= x && std::max(w.x1, w.x2) >= x &&
+                   std::min(w.z1, w.z2) <= z && std::max(w.z1, w.z2) >= z;
+        });
+    };
+    const auto meets = [&](int x, int z, bool start) {
+        return std::ranges::any_of(plan.walls, [&](const MapPlan::Wall& w) {
+            return (start ? w.x1 == x && w.z1 == z : w.x2 == x && w.z2 == z) && is_railing(w);
+        });
+    };
+    if (meets(wall.x2, wall.z2, true)) put(wall.x2, wall.z2, way);
+    else if (!stands_across(wall.x2, wall.z2)) put(wall.x2, wall.z2, way * -1);
+    if (!meets(wall.x1, wall.z1, false) && !stands_across(wall.x1, wall.z1)) put(wall.x1, wall.z1, way);
+}
+
 static void show_wall(RoomModel& model, const MapPlan& plan, const MapPlan::Wall& wall, const PlanStyle& style) {
     const int base = plan.floors[size_t(wall.floor)].height;
     const Point from = at(wall.x2, base + wall.bottom, wall.z2), way = at(wall.x1, base + wall.bottom, wall.z1) - from;
@@ -177,7 +212,9 @@ void show_plan(RoomModel& model, const MapPlan& plan, const PlanStyle& style) {
         if (is_shown(ground.floor)) show_floor(model, plan, ground, style);
     for (const MapPlan::Wall& wall : plan.walls) {
         const auto has_side = [&](const MapPlan::Block& block) { return is_side_of(block, wall); };
-        if (is_shown(wall.floor) && std::ranges::none_of(plan.blocks, has_side)) show_wall(model, plan, wall, style);
+        if (!is_shown(wall.floor) || std::ranges::any_of(plan.blocks, has_side)) continue;
+        show_wall(model, plan, wall, style);
+        show_posts(model, plan, wall);
     }
     for (const MapPlan::Lintel& lintel : plan.lintels) {
         if (!is_shown(lintel.floor) || plan.floors[size_t(lintel.floor)].walls <= lintel.height) continue;
