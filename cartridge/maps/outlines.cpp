@@ -12,7 +12,7 @@ void put(Bytes& bytes, int value) {
     bytes.push_back(u8(value));
 }
 
-/// The walls of a plan, but for what one could look over. Both faces of a wall are one line here.
+/// The walls of a plan, but for what one could look over, and its stairs. Both faces of a wall are one line here.
 Bytes outline(const MapPlan& plan) {
     constexpr int step = 50; // a pixel of the map shows more than this
     constexpr int lowest = 150;
@@ -27,6 +27,11 @@ Bytes outline(const MapPlan& plan) {
         if (wall.bottom > 0 || wall.height < lowest || first == second) continue;
         const int floor = plan.height_at(wall.floor, wall.x1, wall.z1);
         lines[std::minmax(first, second)] = game::map_depth_to_byte(float(floor));
+    }
+    for (const MapPlan::Step& edge : plan.steps) {
+        const Corner first = corner(edge.x1, edge.z1), second = corner(edge.x2, edge.z2);
+        const int height = plan.height_at(edge.upper, edge.x1, edge.z1);
+        if (first != second) lines.try_emplace(std::minmax(first, second), game::map_depth_to_byte(float(height)));
     }
     std::map<Corner, int> numbers;
     for (const auto& [ends, height] : lines) numbers[ends.first] = numbers[ends.second] = 0;
