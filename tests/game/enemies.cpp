@@ -259,7 +259,7 @@ const StateCase state_cases[]{
      .options = Orders::charges,
      .player = {5831, 0, 4151},
      .enemy = {5193, 0, 4230},
-     .number = 2},
+     .number = 6},
     {.name = "turns to his goal", .state = EnemyState::turns_to_goal, .options = Orders::never_reacts | 0x1000},
     {.name = "takes cover",
      .state = EnemyState::takes_cover,
