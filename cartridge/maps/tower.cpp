@@ -49,22 +49,14 @@ MapPlan tower() {
         u8(Booty::repeater_rounds);
     put_enemy(plan, second, {5430, 2 * storey, 5260}, 180, Person::captain, Weapon::scatter_gun, 2, 3).item =
         u8(Booty::remedy);
-    plan.line({.name = "up the first stairs",
-               .x1 = 4400,
-               .z1 = 4870,
-               .x2 = 4600,
-               .z2 = 4870,
-               .y = storey,
-               .floor = first,
-               .value = 2});
-    // Who goes on from the checkpoint meets him, too.
+    // From the gallery below she would neither see him nor hit him, and he would hit her.
     plan.line({.name = "up the second stairs",
-               .x1 = 4690,
-               .z1 = 4400,
-               .x2 = 4690,
-               .z2 = 4600,
-               .y = storey,
-               .floor = first,
+               .x1 = 5260,
+               .z1 = 4620,
+               .x2 = 5600,
+               .z2 = 4620,
+               .y = 2 * storey,
+               .floor = second,
                .value = 2});
     plan.line({.name = "at the door", .x1 = 4700, .z1 = 5300, .x2 = 5600, .z2 = 5300, .floor = ground, .value = 1});
 
