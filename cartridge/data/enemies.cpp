@@ -378,15 +378,17 @@ void opponent_tables() {
         {13, address_of<ai_special_lasts>},
     };
     static_assert(std::size(motions) == opponent_motion_count);
-    const Ptr<s16> animations = place<s16>(opponent_motion_count);
+    const Ptr<s16> animations = place<s16>(opponent_motion_count), with_flames = place<s16>(opponent_motion_count);
     for (s32 i = 0; i < opponent_motion_count; ++i) {
-        animations[i] = motions[i].animation;
+        const s16 animation = motions[i].animation;
+        animations[i] = animation;
+        with_flames[i] = animation == 12 || animation == aim_briefly ? s16(fire_beside_body) : animation;
         opponent_follow_ups[u32(i)] = FollowUp(motions[i].follow_up);
     }
     for (u32 kind = 0; kind < opponent_kinds.count; ++kind) {
         const u32 person = CharacterKind::first_opponent + kind;
         const OpponentKind& opponent = opponent_kinds[kind];
-        opponent_animations[kind] = animations;
+        opponent_animations[kind] = person == Person::burning_falconer ? with_flames : animations;
         // A hit takes 6 or 8, but little when another one has just come before. His last cloak is the thickest.
         const u32 health = person == Person::seeking_falconer ? 30 : person == Person::burning_falconer ? 24 : 18;
         opponent.health = health;

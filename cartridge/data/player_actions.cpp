@@ -1,6 +1,7 @@
 /// How players aim, fire, reload, strike and fall, and what they do at walls, doors and things.
 #include "cartridge/figures/motions.hpp"
 #include "cartridge/image.hpp"
+#include "cartridge/people.hpp"
 
 #include "game/characters/aim_turns.hpp"
 #include "game/characters/damage.hpp"
@@ -12,6 +13,7 @@
 #include "game/player/reloading.hpp"
 #include "game/player/targets.hpp"
 #include "game/player/walls.hpp"
+#include "game/world/character_kinds.hpp"
 
 #include <functional>
 #include <numbers>
@@ -71,6 +73,12 @@ void aiming_animations() {
     };
     put_shots(*firing, hand_gun_shot, repeater_shot, scatter_gun_shot);
     put_shots(*firing_crouched, hand_gun_shot_crouched, repeater_shot_crouched, scatter_gun_shot_crouched);
+
+    constexpr s32 burning = Person::burning_falconer - CharacterKind::first_opponent;
+    raising->by_kind[burning] = s16(raise_beside_body);
+    raising_crouched->by_kind[burning] = s16(raise_beside_body_crouched);
+    rising_aiming->by_kind[burning] = firing->by_kind[burning] = s16(fire_beside_body);
+    going_down_aiming->by_kind[burning] = firing_crouched->by_kind[burning] = s16(fire_beside_body_crouched);
 }
 
 /// What follows each animation; -1 ends the list.

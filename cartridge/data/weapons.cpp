@@ -20,7 +20,7 @@ void weapons_data() {
         {Weapon::long_gun, 60, 8},
         short_gun,
         {Weapon::long_gun, 60, 8},
-        {Weapon::one_hand, 40, 0},
+        {Weapon::one_hand, 70, 12},
         {Weapon::launcher_class, 70, 12},
         {Weapon::long_gun, 70, 8},
         {Weapon::long_gun, 60, 8},

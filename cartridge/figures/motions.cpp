@@ -288,6 +288,17 @@ Score scatter_gun_shot() {
         .at(18, aiming);
 }
 
+/// The right hand holds the grip from outside, 25 beside the body's middle, and the left one bears the barrel. Locked
+/// aims reckon with that hand, and turn the body past the target by as much. But flames burn what lies before the
+/// body's middle: so the barrel points a little back to the right, and they meet whoever is near or far.
+Score hold_beside_body(int last_frame) {
+    Pose pose = aiming;
+    pose.chest.twist = -24;
+    pose.left_arm = {.elbow_out = 20, .hand = Point{-10, 20, 35}, .tilt = 90};
+    pose.right_arm = {.elbow_out = 30, .hand = Point{-25, 26, 16}, .aside = -3, .tilt = 90};
+    return Score(last_frame, Score::again).at(1, pose).at(6, pose); // up before the first flames reach the floor
+}
+
 Score reload() {
     constexpr int magazine_out = 40, magazine_in = 41;
     Pose drawn_in = aiming, at_belt = aiming, to_weapon = aiming, pushed = aiming;
@@ -755,7 +766,11 @@ const std::vector<Score>& motions() {
                                         kneel(),
                                         fall_from_knee(),
                                         fall_aside(),
-                                        roll()};
+                                        roll(),
+                                        hold_beside_body(10),
+                                        hold_beside_body(10).standing_as(crouching),
+                                        hold_beside_body(17),
+                                        hold_beside_body(17).standing_as(crouching)};
     return all;
 }
 

@@ -80,7 +80,12 @@ struct Motion {
         fall_from_knee,
         fall_aside, // for good
         roll,
-        last = roll
+        // With a weapon that is too large to be held before the chest. It doesn't kick.
+        raise_beside_body,
+        raise_beside_body_crouched,
+        fire_beside_body,
+        fire_beside_body_crouched,
+        last = fire_beside_body_crouched
     };
 };
 

@@ -85,8 +85,10 @@ Pose mirrored(Pose pose) {
     std::swap(pose.left_foot, pose.right_foot);
     std::swap(pose.left_arm, pose.right_arm);
     for (Pose::Foot* foot : {&pose.left_foot, &pose.right_foot}) foot->x = -foot->x;
-    for (Pose::Arm* arm : {&pose.left_arm, &pose.right_arm})
+    for (Pose::Arm* arm : {&pose.left_arm, &pose.right_arm}) {
+        arm->aside = -arm->aside, arm->tilt = -arm->tilt;
         if (arm->hand) arm->hand->x = -arm->hand->x;
+    }
     return pose;
 }
 
@@ -148,7 +150,8 @@ std::array<float, 60> track_values(const Pose& pose) {
         Axes grip; // x along the barrel or the fingers, y up or forward
         if (arm.hand) {
             hand = pose.hip + figure.out(*arm.hand);
-            const Axes aim = figure.about_x(arm.barrel * degree);
+            const Axes aim =
+                figure.about_y(arm.aside * degree).about_x(arm.barrel * degree).about_z(-arm.tilt * degree);
             grip = {aim.z, aim.y, aim.x * -1};
         } else {
             // Hanging arms have x down, y forward and z to the right.

@@ -38,6 +38,8 @@ struct Pose {
         float elbow_out = 10;      // at 0 it points back
         std::optional<Point> hand; // how it lies from the hip
         float barrel = 0;          // of the weapon in such a hand: how far it points down
+        float aside = 0;           // how far it points to the left
+        float tilt = 0;            // and how far its top leans there
     };
 
     Point hip{0, Body::hip, 0};

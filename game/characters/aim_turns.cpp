@@ -5,7 +5,6 @@
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/matrix.hpp"
-#include "game/math/trigonometry.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/player_controls.hpp"
@@ -123,13 +122,6 @@ static float same_way_round(float error, float error_of_body) {
     return error + std::copysign(2 * half_turn, error_of_body);
 }
 
-/// Whether he holds his weapon to the right of his body, not before it.
-static bool holds_weapon_aside(const Character& character, float yaw) {
-    constexpr float half_chest = 15;
-    const Point hand = character.joints[Bone::right_hand], middle = *character.position;
-    return (hand.z - middle.z) * sin_f32(yaw) - (hand.x - middle.x) * cos_f32(yaw) > half_chest;
-}
-
 void character_lock_on_aim(Ptr<Character> at, Ptr<Character> target) {
     const Character& character = *at;
     if (!target || !character.intents.has(Character::has_aimed) || character.intents.has(Character::holds_aim_line))
@@ -154,9 +146,8 @@ void character_lock_on_aim(Ptr<Character> at, Ptr<Character> target) {
 
     const float distance = ground_length(way), bearing = atan2_f32(way.x, way.z);
     float yaw_error = bearing - yaw;
-    const bool has_large_weapon =
-        character.kind == CharacterKind::burning_opponent || character.kind == CharacterKind::humming_opponent;
-    if (has_large_weapon && holds_weapon_aside(character, yaw)) yaw_error += atan2_f32(25.0f, distance);
+    if (character.kind == CharacterKind::burning_opponent || character.kind == CharacterKind::humming_opponent)
+        yaw_error += atan2_f32(25.0f, distance);
     yaw_error = constants.bounds->within(yaw_error);
     if (by_weapon) yaw_error = same_way_round(yaw_error, wrapped_angle(bearing - body_yaw));
     const float pitch_error = pitch_of(way) - pitch;

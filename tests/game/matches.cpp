@@ -249,9 +249,8 @@ TEST_F(Match, ExplainsItsRulesInThePause) {
 
 namespace {
 
-/// Frames until one of two has fallen who stand there, aim at each other and fire as fast as they can. The first one
-/// may also just stand there.
-u32 frames_of_duel(MatchPlay& play, u8 kind, Weapon::Number weapon, float distance, bool both_fire) {
+/// The second player, of this kind, looks at Wren from so far off.
+void begin_duel(MatchPlay& play, u8 kind, float distance, float her_heading = -std::numbers::pi_v<float> / 2) {
     for (const u32 pick : {0u, 1u}) match_kinds_for_two[pick] = pick == 0 ? u8(cartridge::Person::wren) : kind;
     match_settings->first_picks[0] = u8(0);
     match_settings->second_picks[0] = u8(1);
@@ -263,9 +262,15 @@ u32 frames_of_duel(MatchPlay& play, u8 kind, Weapon::Number weapon, float distan
         who.flags |= Character::was_put_elsewhere;
     };
     constexpr Point start{4300, 0, 4250};
+    put(*player_records[0], {start.x + distance, 0, start.z}, her_heading);
+    put(*player_records[1], start, std::numbers::pi_v<float> / 2);
+}
+
+/// Frames until one of two has fallen who stand there, aim at each other and fire as fast as they can. The first one
+/// may also just stand there.
+u32 frames_of_duel(MatchPlay& play, u8 kind, Weapon::Number weapon, float distance, bool both_fire) {
+    begin_duel(play, kind, distance);
     const Character &first = *player_records[0], &second = *player_records[1];
-    put(first, {start.x + distance, 0, start.z}, -std::numbers::pi_v<float> / 2);
-    put(second, start, std::numbers::pi_v<float> / 2);
     if (weapon != Weapon::none) second.weapon = u8(weapon);
     play.step(5);
     u32 frames = 0;
@@ -300,6 +305,30 @@ TEST_F(Match, EveryWeaponDecidesItSoon) {
             SCOPED_TRACE(std::string(name) + " from " + std::to_string(int(distance)));
             EXPECT_LT(frames_of_duel(play, kind, weapon, distance, false), 20 * 30u) << "at somebody who stands still";
             EXPECT_LT(frames_of_duel(play, kind, weapon, distance, true), 30 * 30u) << "at each other";
+        }
+}
+
+/// Also who stands sideways, without an arm on either side that they might just touch.
+TEST_F(Match, FlamesMeetWhomTheyAreAimedAt) {
+    for (const float distance : {200.0f, 400.0f, 600.0f})
+        for (const u16 crouches : {u16(0), u16(pad_z)}) {
+            SCOPED_TRACE(testing::Message() << "from " << distance << (crouches ? ", crouched" : ""));
+            begin_duel(play, cartridge::Person::burning_falconer, distance, 0);
+            play.step(5);
+            const Character &her = *player_records[0], &burner = *player_records[1];
+            for (u32 frame = 0; frame < 90; ++frame) {
+                const bool fires = frame >= 30 && frame % 6 < 2;
+                StagePlay::pads[1] = {.held = u16(pad_r | crouches | (fires ? pad_a : 0))};
+                play.step(1);
+                if (frame < 30) continue;
+                const Muzzle& muzzle = muzzle_of_weapon(burner.weapon);
+                const Point nozzle = point_at_hand(burner, muzzle.x, muzzle.y),
+                            ahead = point_at_hand(burner, muzzle.x + 100.0, muzzle.y);
+                const float share = (her.position->x - nozzle.x) / (ahead.x - nozzle.x);
+                ASSERT_NEAR(nozzle.z + share * (ahead.z - nozzle.z), her.position->z, 20) << "in frame " << frame;
+            }
+            EXPECT_LE(her.health, 40) << "two bursts";
+            StagePlay::pads = {};
         }
 }
 
