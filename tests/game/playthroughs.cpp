@@ -22,13 +22,9 @@ struct WholeGame {
     const FakePaks paks;
 
     WholeGame() {
-        // Enemies draw lots by the console's clock: it has to go as it did the last time.
-        guest::replace_routine(routines<osGetCount_trelix>[0],
-                               [](u8*, trelix_context* c) { c->r[2] = s32(frame_counter * 0x9E3779B1u >> 4); });
         game_mode_request = enter_title;
         front_end->state = FrontEndState::title_begins;
     }
-    ~WholeGame() { guest::restore_routine(routines<osGetCount_trelix>[0]); }
 
     static std::string place() {
         if (front_end->state == FrontEndState::last_checkpoint) return ""; // he has died

@@ -29,6 +29,7 @@
 #include "libtrelix/cartridge.hpp"
 #include "tests/support/game_machine.hpp"
 #include "tests/support/sample_cartridge.hpp"
+#include "vesperin/os_routines.hpp"
 #include "vesperin/rsp.hpp"
 
 #include <functional>
@@ -77,6 +78,8 @@ public:
         fake<rumble_start>([](u8*, trelix_context* c) { c->r[2] = 0; });
         fake<rumble_switch>([](u8*, trelix_context* c) { controllers_may_rumble = c->r[4] != 0; });
         fake<sound_play_song>([](u8*, trelix_context* c) { c->r[2] = 1; });
+        // Enemies draw lots by the console's clock: it goes the same way each time.
+        fake<osGetCount_trelix>([](u8*, trelix_context* c) { c->r[2] = s32(frame_counter * 0x9E3779B1u >> 4); });
 
         target_frame_buffer = frame_buffers[0].value();
         frame_buffer_table = frame_buffers;
