@@ -232,6 +232,8 @@ Mask corner(float w, float h) {
 Mask endless_sign(float w, float h) {
     return mask_of({ring({w / 2 - 3, h / 2}, 3.5f, 1.4f), ring({w / 2 + 3, h / 2}, 3.5f, 1.4f)}, w, h);
 }
+/// Nothing beside the portrait, and what is below it filled. Its texels are stretched.
+Mask below_portrait(float w, float h) { return mask_of({box(13, 26, w, h)}, w, h); }
 Mask dash(float w, float h) { return mask_of({box(w / 2 - 5, h / 2 - 1, w / 2 + 5, h / 2 + 1)}, w, h); }
 Mask controller_picture(float w, float h) {
     Mask mask = mask_of(controller(), w, h);
@@ -253,7 +255,8 @@ Mask beaten_sign(float w, float h) {
 // --- what each entry has ---------------------------------------------------------------------------------------------
 
 using Tint = std::array<u8, 4>;
-constexpr Tint white{255, 255, 255, 255}, gold{242, 211, 160, 255}, dusk{196, 150, 160, 255}, ember{240, 138, 85, 255};
+constexpr Tint white{255, 255, 255, 255}, gold{242, 211, 160, 255}, dusk{196, 150, 160, 255}, ember{240, 138, 85, 255},
+    night{6, 5, 12, 255};
 
 /// Sprites of one picture. Tables get records of their own.
 struct Use {
@@ -265,6 +268,8 @@ struct MenuPicture {
     u16 width, height;
     Drawing draw;
     std::vector<Use> uses;
+    float scale_x = 1, scale_y = 1;
+    u16 flags = Sprite2D::visible;
 };
 struct Entry {
     u32 number, place, room;
@@ -362,11 +367,20 @@ std::vector<Entry> entries(bool with_sprites) {
             Drawings{tiny_words("WREN"), tiny_words("ODO"), tiny_words("WATCH"), tiny_words("CAPTAIN"),
                      tiny_words("ARMOUR"), tiny_words("STORM"), tiny_words("FROST"), tiny_words("EMBER"),
                      tiny_words("SQUIRE"), tiny_words("COOK")});
-    add_row(people, 128, 16, figure_names, gold,
+    add_row(people, 128, 14, figure_names, gold,
             Drawings{name("WREN"), name("ODO"), name("THE WATCH"), name("THE CAPTAIN"), name("THE ARMOUR"),
                      name("STORM CLOAK"), name("FROST CLOAK"), name("EMBER CLOAK"), name("THE SQUIRE"),
                      name("THE COOK")});
-    add_row(people, 10, 9, state_signs, ember, Drawings{nothing, nothing, beaten_sign});
+    // Only the player's row, the first one, has the first sign. It reaches to below the portrait and covers the rest of
+    // the figure, so that the texts there can be read.
+    people.pictures.push_back({114, 47, below_portrait, uses([] {
+                                   return std::vector<Use>{{in(state_signs, 0), night}};
+                               }),
+                               2, 3, Sprite2D::visible | Sprite2D::unfiltered});
+    for (u32 state = 1; state < state_signs.count; ++state)
+        people.pictures.push_back({10, 9, state == 2 ? beaten_sign : nothing, uses([&] {
+                                       return std::vector<Use>{{in(state_signs, state), ember}};
+                                   })});
     add_row(people, 24, 24, large_state_signs, ember, Drawings{nothing, nothing, beaten_sign});
 
     Entry options{5, page_place, 0x770, {}};
@@ -505,6 +519,9 @@ void menu_pictures_data() {
                                   .height = picture.height,
                                   .texels = texels,
                                   .palette = use.has_palette ? shades_of(use.tint) : 0,
+                                  .flags = picture.flags,
+                                  .scale_x = picture.scale_x,
+                                  .scale_y = picture.scale_y,
                                   .colour = use.has_palette ? white : use.tint});
             texels += size_of(picture);
         }

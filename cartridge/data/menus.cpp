@@ -14,6 +14,7 @@
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 
+#include "cartridge/figures/motions.hpp"
 #include "cartridge/maps/maps.hpp"
 #include "cartridge/models/menu_scenes.hpp"
 #include "cartridge/people.hpp"
@@ -280,14 +281,13 @@ void put_pages() {
                                 {Person::burning_falconer, 78, 5, 184, 51},
                                 {Person::squire, 95, 0, 170, 55},
                                 {Person::cook, 88, 0, 180, 38}};
-    constexpr s16 standing = 1, looking_about = 24;
     u32 row = 0;
     for (const Measures& person : people) {
         kinds_of_figures[row] = person.kind;
-        places_of_figures[row].x = s16(12);
+        places_of_figures[row].x = s16(row == 0 ? 12 : 17); // the page opens with 12
         places_of_figures[row].heading = s16(22);
-        motions_of_figures[row].usual = standing;
-        motions_of_figures[row].in_state_2 = looking_about;
+        motions_of_figures[row].usual = s16(Motion::portrait);
+        motions_of_figures[row].in_state_2 = s16(Motion::portrait_looking_about);
         const FigureMeasures& measures = measures_of_figures[row];
         measures.weight = person.weight;
         measures.weight_fraction = person.weight_fraction;

@@ -703,6 +703,8 @@ Score turn_left() {
 } // namespace
 
 const std::vector<Score>& motions() {
+    Pose lower = standing;
+    lower.hip.y -= 20;
     static const std::vector<Score> all{stand(),
                                         crouch(),
                                         walk(),
@@ -770,7 +772,9 @@ const std::vector<Score>& motions() {
                                         hold_beside_body(10),
                                         hold_beside_body(10).standing_as(crouching),
                                         hold_beside_body(17),
-                                        hold_beside_body(17).standing_as(crouching)};
+                                        hold_beside_body(17).standing_as(crouching),
+                                        stand().standing_as(lower),
+                                        look_about().standing_as(lower)};
     return all;
 }
 

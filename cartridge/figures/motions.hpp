@@ -85,7 +85,10 @@ struct Motion {
         raise_beside_body_crouched,
         fire_beside_body,
         fire_beside_body_crouched,
-        last = fire_beside_body_crouched
+        // With bent knees, which nobody sees: so the head is before the ground of portraits, and not above it.
+        portrait,
+        portrait_looking_about,
+        last = portrait_looking_about
     };
 };
 

@@ -29,12 +29,20 @@ static Bytes large_triangle() {
     return vertices.bytes;
 }
 
+/// What has no light of its own: a dark blue, but black where the frames of pages end. The one about people has a black
+/// bar there, which is no different then.
+static u32 darkest(u32 line) {
+    constexpr u32 end = 216, way = 24;
+    const u32 left = std::min(end - std::min(line, end), way);
+    return (10 * left / way) << 24 | (8 * left / way) << 16 | (20 * left / way) << 8 | 0xFF;
+}
+
 void night_behind_menus(ModelBlock& block) {
     using namespace gfx;
     const art::Picture castle = art::castle_at_dusk(0.5f);
     const auto light = [&](u32 x, u32 y) {
         const art::Colour colour = castle.at(int(x), int(std::min(y, height - 1)));
-        const float ground = std::clamp((108 - float(y)) / 24, 0.0f, 1.0f); // where pages with figures have a black bar
+        const float ground = std::clamp((108 - float(y)) / 24, 0.0f, 1.0f);
         return u8(255 * ground * std::clamp(0.4f * colour.red + 0.4f * colour.green + 0.2f * colour.blue, 0.0f, 1.0f));
     };
     constexpr Mix dusk{primitive, environment, texel, environment}, full{zero, zero, zero, one};
@@ -49,7 +57,6 @@ void night_behind_menus(ModelBlock& block) {
                       render_mode(without_depth),
                       combine(dusk, full),
                       primitive_colour(0x84485CFF),
-                      environment_colour(0x0A0814FF),
                       viewport(viewports + s32(whole_screen)),
                       load_projection(fixed_identity_matrix),
                       load_matrix(fixed_identity_matrix),
@@ -60,15 +67,17 @@ void night_behind_menus(ModelBlock& block) {
         for (u32 y = top; y < top + loaded_rows; ++y)
             for (u32 x = 0; x < width; ++x) texels.push_back(light(x, y));
         commands += {pipe_sync(),
-                     scissor(0, 4 * band * lines, 4 * screen_width, 4 * (band + 1) * lines),
                      texture_image(grey, bits_8, width, block.add(texels)),
                      set_tile(loading_tile, {grey, bits_8, row}),
                      load_sync(),
                      load_tile(0, 0, 4 * (width - 1), 4 * (loaded_rows - 1)),
                      pipe_sync(),
                      set_tile(0, {grey, bits_8, row, 0, 0, {clamped}, {clamped}}),
-                     tile_size(0, 0, 4 * top, 4 * (width - 1), 4 * (top + loaded_rows - 1)),
-                     triangle(0, 1, 2)};
+                     tile_size(0, 0, 4 * top, 4 * (width - 1), 4 * (top + loaded_rows - 1))};
+        const u32 strip = band + 1 == bands ? 4 : lines; // the last one grows dark
+        for (u32 line = band * lines; line < (band + 1) * lines; line += strip)
+            commands += {pipe_sync(), environment_colour(darkest(line)),
+                         scissor(0, 4 * line, 4 * screen_width, 4 * (line + strip)), triangle(0, 1, 2)};
     }
     commands += {pipe_sync(), primitive_colour(0xFFFFFFFF), environment_colour(0xFFFFFFFF)};
     block.put(behind_everything, 16, commands);

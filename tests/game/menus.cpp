@@ -67,6 +67,21 @@ TEST_F(MenuWalk, PauseScreen) {
     EXPECT_LT(shown.upper_frame, 10) << "he shows himself once more";
 }
 
+/// Each has a portrait before the page's ground, and below it what is told about him.
+TEST_F(MenuWalk, People) {
+    play.start(0);
+    play.step(60);
+    constexpr u32 captain = 3;
+    game_field_set(captain, 2); // beaten
+    press({pad_start, pad_down, pad_down, pad_down, pad_a});
+    for (s32 row = 0; row < listed_figures; ++row) {
+        EXPECT_EQ(page_cursor, row);
+        look();
+        press({pad_down});
+    }
+    expect_reference_picture(sheet.sheet(), "people.png");
+}
+
 /// Whoever forces a way out comes to a page that isn't there.
 TEST_F(MenuWalk, MissingPagesCanBeLeft) {
     play.start(0);
