@@ -31,9 +31,9 @@ void put_shots() {
         u8 sound, smoke, damage;
     };
     constexpr u8 no_smoke = 255;
-    // Players and enemies take a shot two or three times, wherever it hits them but in arms and legs.
+    // Hand guns are for players; the next two are carried by enemies, too, and each hit takes twice as much from her.
     constexpr Weapon by_number[]{
-        {28, 0, 10},      {29, 1, 6},       {30, 1, 10},       {31, 2, 0},       {28, 0, 4},       {32, 1, 4},
+        {28, 0, 10},      {29, 1, 3},       {30, 1, 4},        {31, 2, 0},       {28, 0, 4},       {32, 1, 4},
         {28, 0, 1},       {32, 1, 10},      {33, no_smoke, 0}, {31, 2, 0},       {33, 1, 1},       {32, 1, 3},
         {32, 1, 2},       {0, no_smoke, 0}, {0, no_smoke, 0},  {0, no_smoke, 0}, {0, no_smoke, 0}, {0, no_smoke, 0},
         {0, no_smoke, 0}, {55, 0, 4},       {34, no_smoke, 6},

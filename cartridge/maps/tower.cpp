@@ -51,14 +51,16 @@ MapPlan tower() {
         u8(Booty::remedy);
     // From the gallery below she would neither see him nor hit him, and he would hit her.
     plan.line({.name = "up the second stairs",
-               .x1 = 5260,
+               .x1 = 5600,
                .z1 = 4620,
-               .x2 = 5600,
+               .x2 = 5260,
                .z2 = 4620,
                .y = 2 * storey,
                .floor = second,
                .value = 2});
-    plan.line({.name = "at the door", .x1 = 4700, .z1 = 5300, .x2 = 5600, .z2 = 5300, .floor = ground, .value = 1});
+    // Whichever way she leaves the door.
+    plan.line({.name = "to the middle", .x1 = 4900, .z1 = 5300, .x2 = 5600, .z2 = 5300, .floor = ground, .value = 1});
+    plan.line({.name = "to the stairs", .x1 = 4900, .z1 = 5600, .x2 = 4900, .z2 = 5300, .floor = ground, .value = 1});
 
     put_script_zone(plan, first, "at the head of the stairs", {4420, 4620, 4680, 4820}, 2);
 

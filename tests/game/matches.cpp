@@ -303,7 +303,7 @@ TEST_F(Match, EveryWeaponDecidesItSoon) {
     for (const auto& [name, kind, weapon, distances] : cases)
         for (const float distance : distances) {
             SCOPED_TRACE(std::string(name) + " from " + std::to_string(int(distance)));
-            EXPECT_LT(frames_of_duel(play, kind, weapon, distance, false), 20 * 30u) << "at somebody who stands still";
+            EXPECT_LT(frames_of_duel(play, kind, weapon, distance, false), 25 * 30u) << "at somebody who stands still";
             EXPECT_LT(frames_of_duel(play, kind, weapon, distance, true), 30 * 30u) << "at each other";
         }
 }

@@ -130,7 +130,7 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
           {5850, 6620}},
          17},
         {17, {{5010, 4800}, {5010, 5200}, {5520, 5700, acts}, {4500, 5700}, {4500, 6010}}, 52},
-        {52, {{4500, 5480}, {4500, 4700}, {4640, 4500}, {5400, 4500, fights}, {5430, 5590}}, 62, true, 2},
+        {52, {{4500, 5480}, {4500, 4700}, {4640, 4500}, {5400, 4500}, {5430, 4700, fights}, {5430, 5590}}, 62, true, 2},
     };
     StoryPlay play;
     play.start(0);
@@ -378,6 +378,31 @@ TEST(Stories, TheWayToTheRoofIsOpenWhileTheLiftRests) {
         play.step(3);
         EXPECT_EQ(running_script_id, way_to_the_roof) << "after " << second << " seconds";
     }
+}
+
+/// Whichever way she takes: straight to the stairs or by the middle, and then along either side.
+TEST(Stories, NobodyGetsUpTheTowerUnseen) {
+    constexpr u8 watchman = 2, captain = 3;
+    StoryPlay play;
+    for (const float first_x : {4640.0f, 5290.0f}) {
+        SCOPED_TRACE(first_x);
+        play.start(52);
+        play.step(5 * 30);
+        goes_to(play, first_x, first_x < 5000 ? 5500 : 5200, 150);
+        EXPECT_TRUE(event_find_active_character(watchman));
+    }
+    for (const float stairs : {4440.0f, 4500.0f, 4570.0f})
+        for (const float aisle : {5290.0f, 5430.0f, 5580.0f}) {
+            SCOPED_TRACE(testing::Message() << "up at " << stairs << ", along at " << aisle);
+            play.start(52);
+            play.step(5 * 30);
+            *play.player().position = {4640, 280, stairs};
+            play.step(10);
+            EXPECT_TRUE(goes_to(play, 5200, stairs, 150));
+            EXPECT_TRUE(goes_to(play, aisle, stairs, 150));
+            goes_to(play, aisle, 4800, 150);
+            EXPECT_TRUE(event_find_active_character(captain));
+        }
 }
 
 /// Whatever begins a script closes the page that is read.
