@@ -84,7 +84,7 @@ MapPlan yard(bool for_title) {
     put_sheet(plan, ground, {4700, 0, 4500}, 0);
     put_sheet(plan, ground, {5200, 0, 4700}, 40);
     put_item(plan, ground, {3500, 0, 3900}, PropKind::remedy);
-    put_item(plan, shore, {4870, 0, 6050}, PropKind::remedy);
+    put_item(plan, shore, {4650, 0, 6050}, PropKind::remedy);
     put_item(plan, ground, {6450, 0, 3900}, PropKind::repeater_rounds);
     return plan;
 }

@@ -20,7 +20,7 @@ page somebody_comes told
   The way up is open.
   Somebody comes!
 page water_rises told
-  Foul water fills the well.
+  Foul water rises. Keep out of it!
 page water_is_foul told
   The water burns you. Get out!
 

@@ -27,8 +27,7 @@ page key_found told
   His key opens all doors.
   Take his bag, too.
 page beams_kill told
-  Red kills, blue gives alarm.
-  Find the switch.
+  Red beams kill. Find the switch.
 page blue_calls told
   The armour is awake. Run!
   It takes a lot of shots.

@@ -11,6 +11,7 @@ name storm 1                                    # the cloaks' classes
 name ember 2
 name frost 3
 name storms_line 5                              # on the page about people
+name frosts_line 6
 name embers_line 7
 name beaten 2
 name comes_back_to_ember 10                     # flags: set at a checkpoint, but not for who goes on
@@ -78,6 +79,7 @@ script frost_again
 
 script victory
   when last_died frost
+  field frosts_line beaten
   prop west_beam off                            # or they would shine through what follows
   prop east_beam off
   wait 3.5s                                     # he sinks

@@ -6,7 +6,7 @@ namespace cartridge {
 extern const StoryText training_story{__FILE__, __LINE__, R"(
 # Each leads to the next exercise. Of a single line: a second one would cover the weapon's picture.
 page welcome told
-  Odo: %BD finds him. Hold %BR to aim.
+  Odo: %BD finds a foe. Hold %BR to aim.
 page on_aims told
   Good. Now press %BA to fire.
 page on_fires told
@@ -16,7 +16,7 @@ page on_reloads told
 page on_leans told
   Go to the wall's end. Aim, fire.
 page on_fires_leaning told
-  Well done! To leave, pause.
+  Done! To leave: pause, System.
 page on_rolls told
   Good. Walk into a wall, press %BA.
 page on_changes_weapon told
