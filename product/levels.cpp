@@ -15,6 +15,7 @@
 #include "game/stage/stages.hpp"
 #include "game/versus/match_settings.hpp"
 #include "game/world/character.hpp"
+#include "game/world/map_memory.hpp"
 #include "game/world/markers.hpp"
 #include "product/input.hpp"
 
@@ -251,6 +252,11 @@ void levels_on_spawn() {
                 found ? "found" : "missing, using the map's start");
     stage_progress->starts_at_checkpoint = found;
     spawn_countdown = found ? 2 : 0;
+    if (!found) return;
+    // The game takes it that the player has been on this map. If he hasn't, nobody and nothing would be there.
+    constexpr bool keep_others = true;
+    saved_characters_open(keep_others);
+    saved_props_open(keep_others);
 }
 
 } // namespace kestrun

@@ -10,6 +10,7 @@
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/world/character.hpp"
+#include "game/world/map_memory.hpp"
 #include "game/world/markers.hpp"
 #include "libtrelix/cartridge.hpp"
 #include "libtrelix/disk.hpp"
@@ -158,6 +159,10 @@ TEST_F(Levels, JumpToACheckpointThatWasNeverReached) {
     EXPECT_EQ(during(hooks.levels_on_spawn), "[levels] map 3 checkpoint 2: spawn found\n");
     EXPECT_EQ(map_change_pending, 0);
     EXPECT_EQ(stage_progress->starts_at_checkpoint, 1);
+    const Local<s32> first, count;
+    const Local<s16> first_enemy, enemies;
+    EXPECT_TRUE(saved_props_find(first, count)) << "or no prop would be there";
+    EXPECT_TRUE(saved_characters_find(first_enemy, enemies));
     frame();
     EXPECT_EQ(stage_progress->starts_at_checkpoint, 1);
     saved_stage_progress->starts_at_checkpoint = 1;
