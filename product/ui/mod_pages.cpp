@@ -133,7 +133,7 @@ static void mod_page(MenuScreen& screen, MenuTurn& turn) {
     else if (screen.toggle("Turned on", on, help.c_str())) turn.then = then([id, on] { trelix::enable_mod(id, on); });
 
     constexpr const char* order = "Mods load one after the other, and those that others need come first. Of two that "
-                                  "change the same, the later one has the last word.";
+                                  "replace the same routine, the later one is turned off, unless it insists.";
     const size_t place = shown.chosen;
     for (const auto& [label, to, possible] : {std::tuple("Load earlier", place - 1, place > 0),
                                               std::tuple("Load later", place + 1, place + 1 < shown.mods.size())}) {
