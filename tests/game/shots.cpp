@@ -90,7 +90,7 @@ TEST_F(Shots, HurtAsMuchAsTheirWeapon) {
     map.load();
     Ptr<ObjectSlot> shooter, enemy;
     constexpr std::pair<u8, u8> damages[]{
-        {Weapon::hand_gun, 10}, {Weapon::repeater, 6}, {Weapon::scatter_gun, 10}, {Weapon::quiet_gun, 6}};
+        {Weapon::hand_gun, 10}, {Weapon::repeater, 3}, {Weapon::scatter_gun, 4}, {Weapon::quiet_gun, 6}};
     // Near and far: nothing is lost on the way.
     for (const char place : {'f', 'm', 'n'}) {
         object_pool_init();

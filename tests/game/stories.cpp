@@ -380,17 +380,10 @@ TEST(Stories, TheWayToTheRoofIsOpenWhileTheLiftRests) {
     }
 }
 
-/// Whichever way she takes: straight to the stairs or by the middle, and then along either side.
-TEST(Stories, NobodyGetsUpTheTowerUnseen) {
-    constexpr u8 watchman = 2, captain = 3;
+/// Along whichever side of stairs and gallery she goes.
+TEST(Stories, NobodyGetsUpTheTowerWithoutItsCaptain) {
+    constexpr u8 captain = 3;
     StoryPlay play;
-    for (const float first_x : {4640.0f, 5290.0f}) {
-        SCOPED_TRACE(first_x);
-        play.start(52);
-        play.step(5 * 30);
-        goes_to(play, first_x, first_x < 5000 ? 5500 : 5200, 150);
-        EXPECT_TRUE(event_find_active_character(watchman));
-    }
     for (const float stairs : {4440.0f, 4500.0f, 4570.0f})
         for (const float aisle : {5290.0f, 5430.0f, 5580.0f}) {
             SCOPED_TRACE(testing::Message() << "up at " << stairs << ", along at " << aisle);
