@@ -4,9 +4,11 @@
 
 #include <SDL.h>
 #include <array>
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <mutex>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -21,6 +23,7 @@ static std::mutex audio_lock;
 static const char* driver = nullptr;
 static SDL_AudioDeviceID device = 0;
 static u32 frequency = 0;            // that the game wants
+static std::atomic<bool> some_device_has_gone = false;
 static u32 last_buffer_frames = 552; // the game's usual size, until the first one comes
 
 // Sound that ends or begins in the middle of a wave clicks.
@@ -61,29 +64,54 @@ void set_frequency(u32 new_frequency) {
     if (!device) std::fprintf(stderr, "[audio] SDL_OpenAudioDevice failed: %s\n", SDL_GetError());
 }
 
+void handle_audio_event(const SDL_Event& event) {
+    if (event.type == SDL_AUDIODEVICEREMOVED && !event.adevice.iscapture) some_device_has_gone = true;
+}
+
+/// Whether sound waits, and nobody has fetched any for long.
+static bool stands_still(u64 now) {
+    constexpr u64 patience = 4'000'000'000; // nanoseconds: headsets may take seconds to wake
+    static u32 waited = 0;
+    static u64 last_fetched = 0;
+    const u32 waits = queued_frames();
+    if (waits == 0 || waits < waited) last_fetched = now;
+    waited = waits;
+    return now - last_fetched > patience;
+}
+
+/// Whether there is one that still plays.
+static bool has_device(u64 now) {
+    static std::atomic<bool> is_closing = false;
+    const bool is_stuck = stands_still(now);
+    if (!device) return is_closing;
+    // SDL 2 stops a lost device. SDL 3 lets it go on and plays to nobody; it only tells that some device has gone, and
+    // not even that when PipeWire ends.
+    if (!some_device_has_gone && !is_stuck && SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) return true;
+    some_device_has_gone = false;
+    is_closing = true;
+    std::thread([lost = std::exchange(device, 0)] { // which may wait for a device that never answers
+        SDL_CloseAudioDevice(lost);
+        is_closing = false;
+    }).detach();
+    return true;
+}
+
 void replace_lost_device() {
     constexpr u64 pause = 2'000'000'000; // nanoseconds from one attempt to the next
     static u64 next_attempt = 0;
     const u64 now = platform::nanoseconds();
-    if (now < next_attempt) return;
-
     u32 rate;
-    SDL_AudioDeviceID lost;
     {
         const std::lock_guard lock(audio_lock);
-        if (!frequency || (device && SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED)) return;
+        if (!frequency || has_device(now) || now < next_attempt) return;
         rate = frequency;
-        lost = std::exchange(device, 0);
     }
     // Without the lock: drivers take their time, and the game asks how much sound is waiting.
     next_attempt = now + pause;
-    if (lost) SDL_CloseAudioDevice(lost);
+    SDL_AudioQuit(); // a sound server may have started anew, to which SDL only connects in the beginning
+    if (SDL_AudioInit(driver) != 0) return;
     if (SDL_GetNumAudioDevices(0) == 0) return; // drivers complain each time when there is nothing to open
     SDL_AudioDeviceID opened = open_device(rate);
-    if (!opened) { // a sound server may have started anew, to which SDL only connects here
-        SDL_AudioQuit();
-        if (SDL_AudioInit(driver) == 0) opened = open_device(rate);
-    }
     {
         const std::lock_guard lock(audio_lock);
         if (!device && rate == frequency) {

@@ -3,12 +3,17 @@
 
 #include "guest/memory.hpp"
 
+union SDL_Event;
+
 namespace kestrun {
 
 void init_audio();
 
 /// Opens the device for a rate; what the old one still had to play is lost.
 void set_frequency(u32 frequency);
+
+/// To be told of all events, so that a lost device is noticed.
+void handle_audio_event(const SDL_Event& event);
 
 /// To be called now and then, by no thread of the game, as it may take long: when the device was lost or there was
 /// none, the sound goes on with the one that plays by default now.

@@ -71,6 +71,7 @@ static bool game_stands_still() {
 }
 
 static void handle_event(const SDL_Event& event) {
+    handle_audio_event(event);
     if (menu_handle_key_event(event)) return;
     switch (event.type) {
     case SDL_KEYDOWN:

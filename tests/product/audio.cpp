@@ -181,34 +181,45 @@ TEST(Audio, TheDeviceMayChangeWhileTheGamePlays) {
     SDL_Quit();
 }
 
-/// The device plays into a pipe, and whoever listens there goes away.
-TEST(Audio, GoesOnWithAnotherDeviceWhenOneIsLost) {
+/// The device plays into a pipe, and whoever listens there stops, with or without leaving.
+class LostDevice : public testing::TestWithParam<bool> {};
+
+TEST_P(LostDevice, GivesWayToAnother) {
+    const bool leaves = GetParam();
     GuestMachine machine;
     std::signal(SIGPIPE, SIG_IGN); // as the program does
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", "device/sound", 1);
     std::filesystem::create_directory("device");
     ASSERT_EQ(mkfifo("device/sound", 0600), 0);
-    std::thread listener([] { std::ifstream("device/sound").get(); });
+    std::ifstream listener;
+    std::thread opener([&] { listener.open("device/sound"); });
     init_audio();
     set_frequency(32000);
-    listener.join();
+    opener.join();
+    if (leaves) listener.close();
     std::filesystem::remove_all("device");
 
     constexpr u32 second = 2 * 32000;
     for (u32 i = 0; i < second; ++i) buffer[i] = 12000;
     const auto play = [] {
+        SDL_Event event;
+        while (SDL_PollEvent(&event)) handle_audio_event(event);
         replace_lost_device();
-        queue_samples(buffer, second);
+        if (get_frames_remaining() < second) queue_samples(buffer, second);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
         return get_frames_remaining() != 0;
     };
-    while (play())
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // until it is lost, and there is no other
+    while (play()) {} // until it is lost
+    listener.close();
+    const auto lost = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() - lost < std::chrono::milliseconds(500))
+        EXPECT_FALSE(play()) << "there is no other";
     std::filesystem::create_directory("device");
-    const auto start = std::chrono::steady_clock::now();
-    while (!play()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    EXPECT_GT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1)) << "nobody asks all the time";
-    while (read_text_file("device/sound").find("\xE0\x2E\xE0\x2E") == std::string::npos)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    while (!play()) {}
+    EXPECT_GT(std::chrono::steady_clock::now() - lost, std::chrono::seconds(1)) << "nobody asks all the time";
+    while (read_text_file("device/sound").find("\xE0\x2E\xE0\x2E") == std::string::npos) play();
     SDL_Quit();
 }
+INSTANTIATE_TEST_SUITE_P(Audio, LostDevice, testing::Bool(),
+                         [](const auto& test) { return test.param ? "Gone" : "StandingStill"; });
