@@ -23,8 +23,8 @@ static std::mutex audio_lock;
 static const char* driver = nullptr;
 static SDL_AudioDeviceID device = 0;
 static u32 frequency = 0;            // that the game wants
-static std::atomic<bool> some_device_has_gone = false;
 static u32 last_buffer_frames = 552; // the game's usual size, until the first one comes
+static std::atomic<bool> some_device_has_gone = false;
 
 // Sound that ends or begins in the middle of a wave clicks.
 static constexpr u32 fade_frames = 512;
@@ -89,10 +89,11 @@ static bool has_device(u64 now) {
     if (!some_device_has_gone && !is_stuck && SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) return true;
     some_device_has_gone = false;
     is_closing = true;
-    std::thread([lost = std::exchange(device, 0)] { // which may wait for a device that never answers
+    std::thread closing([lost = std::exchange(device, 0)] { // which may wait for a device that never answers
         SDL_CloseAudioDevice(lost);
         is_closing = false;
-    }).detach();
+    });
+    closing.detach();
     return true;
 }
 
@@ -169,7 +170,9 @@ void set_sound_paused(bool paused) {
     if (std::exchange(sound_paused, paused) == paused) return;
     fade_in_left = fade_frames;
     if (!paused || !device) return;
-    std::array<Frame, fade_frames> end; // of what still waits to be played
+    // Follows what still waits to be played. Where SDL resamples, it keeps the very last frames until others come.
+    constexpr u32 kept_frames = 16;
+    std::array<Frame, fade_frames + kept_frames> end{};
     for (u32 i = 0; i < fade_frames; ++i) end[i] = scaled(last_frame, fade_frames - 1 - i);
     SDL_QueueAudio(device, end.data(), sizeof end);
 }

@@ -21,6 +21,10 @@ using namespace kestrun;
 
 static constexpr guest::GlobalArray<0x80200000, s16, 0x10000> buffer;
 
+/// SDL 3 brings all sound to this rate for the devices that tests have. On its way, some waits where nobody can count
+/// it.
+static constexpr u32 device_rate = 44100;
+
 TEST(Audio, QueuesWholeFramesAndTellsHowMuchWaits) {
     GuestMachine machine;
     setenv("SDL_AUDIODRIVER", "dummy", 1);
@@ -32,7 +36,7 @@ TEST(Audio, QueuesWholeFramesAndTellsHowMuchWaits) {
     EXPECT_EQ(get_audio_status(), 0u);
 
     init_audio();
-    set_frequency(32000);
+    set_frequency(device_rate);
     pause_audio(); // so that the queue stands still
     const struct {
         u32 samples, remaining, status;
@@ -43,9 +47,9 @@ TEST(Audio, QueuesWholeFramesAndTellsHowMuchWaits) {
         EXPECT_EQ(get_frames_remaining(), remaining) << samples;
         EXPECT_EQ(get_audio_status(), status) << samples;
     }
-    set_frequency(32000);
+    set_frequency(device_rate);
     EXPECT_EQ(get_frames_remaining(), 4207u) << "the same rate changes nothing";
-    set_frequency(44100);
+    set_frequency(32000);
     EXPECT_EQ(get_frames_remaining(), 0u);
     SDL_Quit();
 }
@@ -75,7 +79,7 @@ static int largest_step(const std::vector<Frame>& frames, s16 Frame::*channel) {
 }
 
 TEST(Audio, ASineComesOutCleanWhileTheMachineIsBusy) {
-    constexpr u32 rate = 32000, buffer_frames = 736, buffers = 20;
+    constexpr u32 rate = device_rate, buffer_frames = 736, buffers = 20;
     constexpr double left_pitch = 440, right_pitch = 1234, volume = 12000;
 
     GuestMachine machine;
@@ -84,7 +88,9 @@ TEST(Audio, ASineComesOutCleanWhileTheMachineIsBusy) {
     vesperin::set_callbacks(callbacks);
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", "sound", 1);
-    setenv("SDL_DISKAUDIODELAY", "50", 1); // ms for each device buffer: slow, so that only a real fault starves it
+    // Slow, so that only a real fault starves it: SDL 2 takes ms for each buffer, SDL 3 times what it should last.
+    setenv("SDL_DISKAUDIODELAY", "50", 1);
+    setenv("SDL_AUDIO_DISK_TIMESCALE", "4", 1);
     init_audio();
     game::osAiSetFrequency_trelix(rate);
 
@@ -139,6 +145,8 @@ TEST(Audio, PausesWithoutAClick) {
     setenv("SDL_DISKAUDIOFILE", "sound", 1);
     init_audio();
     set_frequency(32000);
+    set_sound_paused(true);
+    set_sound_paused(false); // it begins softly, too
     for (u32 i = 0; i < 4000; ++i) buffer[i] = level;
     const auto play_out = [] {
         while (get_frames_remaining() != 0) std::this_thread::sleep_for(std::chrono::milliseconds(2));
@@ -158,9 +166,9 @@ TEST(Audio, PausesWithoutAClick) {
     const std::string bytes = read_text_file("sound");
     std::vector<Frame> frames(bytes.size() / sizeof(Frame));
     std::memcpy(frames.data(), bytes.data(), frames.size() * sizeof(Frame));
-    frames.erase(frames.begin(), std::ranges::find(frames, level, &Frame::left));
     EXPECT_LE(largest_step(frames, &Frame::left), level / 100);
-    EXPECT_GT(std::ranges::count(frames, level, &Frame::right), 4000) << "it came back";
+    EXPECT_GT(std::ranges::count_if(frames, [](const Frame& frame) { return frame.right > level * 0.99; }), 4000)
+        << "it came back";
 }
 
 TEST(Audio, TheDeviceMayChangeWhileTheGamePlays) {
@@ -181,45 +189,53 @@ TEST(Audio, TheDeviceMayChangeWhileTheGamePlays) {
     SDL_Quit();
 }
 
-/// The device plays into a pipe, and whoever listens there stops, with or without leaving.
-class LostDevice : public testing::TestWithParam<bool> {};
+static void play_on() {
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) handle_audio_event(event);
+    replace_lost_device();
+    if (get_audio_status() == 0) queue_samples(buffer, 4000);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
 
-TEST_P(LostDevice, GivesWayToAnother) {
-    const bool leaves = GetParam();
+/// The device plays into a pipe, and whoever listens there goes away.
+TEST(Audio, GoesOnWithAnotherDeviceWhenOneIsLost) {
     GuestMachine machine;
     std::signal(SIGPIPE, SIG_IGN); // as the program does
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", "device/sound", 1);
     std::filesystem::create_directory("device");
     ASSERT_EQ(mkfifo("device/sound", 0600), 0);
-    std::ifstream listener;
-    std::thread opener([&] { listener.open("device/sound"); });
+    std::thread listener([] { std::ifstream("device/sound").get(); });
     init_audio();
     set_frequency(32000);
-    opener.join();
-    if (leaves) listener.close();
+    for (u32 i = 0; i < 4000; ++i) buffer[i] = 12000;
+    queue_samples(buffer, 4000);
+    listener.join();
     std::filesystem::remove_all("device");
 
-    constexpr u32 second = 2 * 32000;
-    for (u32 i = 0; i < second; ++i) buffer[i] = 12000;
-    const auto play = [] {
-        SDL_Event event;
-        while (SDL_PollEvent(&event)) handle_audio_event(event);
-        replace_lost_device();
-        if (get_frames_remaining() < second) queue_samples(buffer, second);
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        return get_frames_remaining() != 0;
-    };
-    while (play()) {} // until it is lost
-    listener.close();
-    const auto lost = std::chrono::steady_clock::now();
-    while (std::chrono::steady_clock::now() - lost < std::chrono::milliseconds(500))
-        EXPECT_FALSE(play()) << "there is no other";
+    using Clock = std::chrono::steady_clock;
+    auto last_sound = Clock::now();
+    while (Clock::now() - last_sound < std::chrono::milliseconds(500)) { // until it is lost, and there is no other
+        play_on();
+        if (get_frames_remaining() != 0) last_sound = Clock::now();
+    }
     std::filesystem::create_directory("device");
-    while (!play()) {}
-    EXPECT_GT(std::chrono::steady_clock::now() - lost, std::chrono::seconds(1)) << "nobody asks all the time";
-    while (read_text_file("device/sound").find("\xE0\x2E\xE0\x2E") == std::string::npos) play();
+    const auto start = Clock::now();
+    while (get_frames_remaining() == 0) play_on();
+    EXPECT_GT(Clock::now() - start, std::chrono::seconds(1)) << "nobody asks all the time";
+    while (read_text_file("device/sound").find("\xE0\x2E\xE0\x2E") == std::string::npos) play_on();
     SDL_Quit();
 }
-INSTANTIATE_TEST_SUITE_P(Audio, LostDevice, testing::Bool(),
-                         [](const auto& test) { return test.param ? "Gone" : "StandingStill"; });
+
+TEST(Audio, GoesOnWithAnotherDeviceWhenOneStandsStill) {
+    GuestMachine machine;
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    init_audio();
+    set_frequency(32000);
+    pause_audio();
+    do play_on();
+    while (get_frames_remaining() != 0); // until it is given up
+    while (get_frames_remaining() == 0) play_on();
+    while (get_frames_remaining() != 0) std::this_thread::yield(); // the other one plays
+    SDL_Quit();
+}
