@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
 #include <linux/close_range.h>
@@ -77,6 +78,19 @@ std::optional<Finished> run(const std::filesystem::path& program, const std::vec
 void take_forks_along() {
     static const int asked = pthread_atfork(nullptr, nullptr, [] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
     static_cast<void>(asked);
+}
+
+void end_children(int thread) {
+    char text[1024]; // a path, then the children's numbers
+    std::snprintf(text, sizeof text, "/proc/self/task/%d/children", thread);
+    const int file = open(text, O_RDONLY | O_CLOEXEC);
+    if (file < 0) return;
+    const ssize_t length = read(file, text, sizeof text - 1);
+    close(file);
+    text[std::max<ssize_t>(length, 0)] = '\0';
+    char* end;
+    for (const char* next = text; const long child = std::strtol(next, &end, 10); next = end)
+        kill(pid_t(child), SIGKILL);
 }
 
 std::vector<std::string> command_line() {

@@ -24,6 +24,9 @@ std::optional<Finished> run(const std::filesystem::path& program, const std::vec
 /// Lets the processes that libraries fork off from now on end with this one, however it ends.
 void take_forks_along();
 
+/// Ends the programs that a thread of this process has started, however it did. Signal handlers may call it.
+void end_children(int thread);
+
 /// What this process was started with, the program's name first.
 std::vector<std::string> command_line();
 

@@ -10,6 +10,7 @@
 #include <SDL_messagebox.h>
 
 #include <array>
+#include <atomic>
 #include <csignal>
 #include <cstdlib>
 #include <string>
@@ -27,13 +28,18 @@ std::filesystem::path get_base_path() {
     }
 }
 
+static std::atomic<int> box_thread = 0; // that shows an error box; 0: none does
+
 /// A thread that shows a box waits for it. When that is the main thread, nobody hears what SDL makes of the signals
 /// that ask the program to end, so they end it themselves.
 class SignalsEndTheProgram {
 public:
     SignalsEndTheProgram() {
         if (!is_main_thread) return;
-        for (std::size_t i = 0; i < signals.size(); ++i) sigaction(signals[i], &plain, &before[i]);
+        struct sigaction ending {};
+        ending.sa_handler = end;
+        ending.sa_flags = int(SA_RESETHAND);
+        for (std::size_t i = 0; i < signals.size(); ++i) sigaction(signals[i], &ending, &before[i]);
     }
     ~SignalsEndTheProgram() {
         if (!is_main_thread) return;
@@ -41,9 +47,13 @@ public:
     }
 
 private:
+    static void end(int signal) {
+        platform::end_children(box_thread);
+        raise(signal); // as soon as this returns, and then it ends the program
+    }
+
     static constexpr std::array signals{SIGINT, SIGTERM};
     const bool is_main_thread = gettid() == getpid();
-    const struct sigaction plain {};
     std::array<struct sigaction, signals.size()> before{};
 };
 
@@ -51,9 +61,12 @@ void show_error_box(const char* text) {
     std::string message = text;
     const bool mods_failed = message.starts_with("Error loading mods");
     if (mods_failed) message += "\nThese mods will be turned off, and the game will restart.";
-    platform::take_forks_along(); // the box is shown by a process of its own
+    // The box is shown by a process of its own. SDL 2 forks for it, SDL 3 doesn't.
+    platform::take_forks_along();
+    box_thread = gettid();
     const SignalsEndTheProgram while_it_is_shown;
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Kestrun Trelixed", message.c_str(), main_window);
+    box_thread = 0;
     if (mods_failed) restart_requested = true;
 }
 
@@ -61,7 +74,10 @@ bool take_restart_request() { return restart_requested.exchange(false); }
 
 void restart_program(bool restart) {
     trelix::flush_pending();
-    if (!restart) std::quick_exit(0);
+    if (!restart) {
+        platform::end_children(box_thread);
+        std::quick_exit(0);
+    }
 
     // Neither sound nor rumble goes on into the next run, or behind the message.
     pause_audio();
