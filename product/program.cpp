@@ -30,19 +30,17 @@ std::filesystem::path get_base_path() {
 
 static std::atomic<int> box_thread = 0; // that shows an error box; 0: none does
 
-/// A thread that shows a box waits for it. When that is the main thread, nobody hears what SDL makes of the signals
-/// that ask the program to end, so they end it themselves.
+/// While a box is shown, the main thread may not hear what SDL makes of the signals that ask the program to end: it
+/// shows the box itself, or SDL 3 does and keeps the screen for itself. So they end the program themselves.
 class SignalsEndTheProgram {
 public:
     SignalsEndTheProgram() {
-        if (!is_main_thread) return;
         struct sigaction ending {};
         ending.sa_handler = end;
         ending.sa_flags = int(SA_RESETHAND);
         for (std::size_t i = 0; i < signals.size(); ++i) sigaction(signals[i], &ending, &before[i]);
     }
     ~SignalsEndTheProgram() {
-        if (!is_main_thread) return;
         for (std::size_t i = 0; i < signals.size(); ++i) sigaction(signals[i], &before[i], nullptr);
     }
 
@@ -53,7 +51,6 @@ private:
     }
 
     static constexpr std::array signals{SIGINT, SIGTERM};
-    const bool is_main_thread = gettid() == getpid();
     std::array<struct sigaction, signals.size()> before{};
 };
 
