@@ -31,6 +31,7 @@ static constexpr u32 fade_frames = 512;
 static Frame last_frame{};
 static u32 fade_in_left = 0;
 static bool sound_paused = false;
+static bool has_ended = false; // for this run of the program
 
 static Frame scaled(Frame frame, u32 step) {
     return {s16(frame.left * s32(step) / s32(fade_frames)), s16(frame.right * s32(step) / s32(fade_frames))};
@@ -104,7 +105,7 @@ void replace_lost_device() {
     u32 rate;
     {
         const std::lock_guard lock(audio_lock);
-        if (!frequency || has_device(now) || now < next_attempt) return;
+        if (!frequency || has_ended || has_device(now) || now < next_attempt) return;
         rate = frequency;
     }
     // Without the lock: drivers take their time, and the game asks how much sound is waiting.
@@ -179,6 +180,7 @@ void set_sound_paused(bool paused) {
 
 void pause_audio() {
     const std::lock_guard lock(audio_lock);
+    has_ended = true;
     if (device) SDL_PauseAudioDevice(device, 1);
 }
 

@@ -28,6 +28,7 @@ u32 get_frames_remaining();
 /// The console's status word as the game's sound manager reads it: bit 31 is set while two buffers or more are waiting.
 u32 get_audio_status();
 
+/// Ends the sound before the program ends or shows its last message.
 void pause_audio();
 
 /// Lets the sound fade out while the game stands still, and in again when it goes on.

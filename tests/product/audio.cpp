@@ -232,10 +232,19 @@ TEST(Audio, GoesOnWithAnotherDeviceWhenOneStandsStill) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     init_audio();
     set_frequency(32000);
-    pause_audio();
+    constexpr SDL_AudioDeviceID first_device = 2;
+    SDL_PauseAudioDevice(first_device, 1);
+    ASSERT_EQ(SDL_GetAudioDeviceStatus(first_device), SDL_AUDIO_PAUSED);
     do play_on();
     while (get_frames_remaining() != 0); // until it is given up
     while (get_frames_remaining() == 0) play_on();
     while (get_frames_remaining() != 0) std::this_thread::yield(); // the other one plays
+
+    pause_audio();
+    for (int i = 0; i < 4500; ++i) play_on();
+    const u32 waits = get_frames_remaining();
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    EXPECT_EQ(get_frames_remaining(), waits) << "it has ended, and nothing brings it back";
+    EXPECT_NE(waits, 0u);
     SDL_Quit();
 }
