@@ -44,17 +44,66 @@ void put_keep(RoomModel& model) {
     put(4180, 6850, 95, 800, 240, {670});
 }
 
+/// Lanterns tint only what is wide. Beside stones in their light, narrow ones would be as blue as by the moon: so they
+/// have a light of their own.
+void put_narrow_stones(RoomModel& model, Point corner, Point right, Point rise, bool in_shade) {
+    const Tint tint = in_shade ? Tint{78, 66, 72, 255} : Tint{120, 102, 106, 255};
+    model.glowing(Surface::warm_masonry, {corner, corner + right, corner + right + rise, corner + rise}, tint);
+}
+
+struct Frame {
+    float half, top;    // of the opening
+    float post, lintel; // how wide and how high they are
+    float depth;        // before the wall
+    float within = 0;   // its inner sides go on through the wall
+};
+/// Cut stones round a door, before a wall that faces this way. Their fronts are of the wall's own.
+void put_frame(RoomModel& model, float middle, float wall, Point facing, const Frame& frame) {
+    constexpr float grain = 70;
+    const Point out = facing * frame.depth, right = cross(up, facing), high = up * frame.top;
+    const Point foot = Point{middle, 0, wall} + out, post = right * frame.post, lintel = up * frame.lintel;
+    const Point inner = right * frame.half, outer = inner + post, whole = outer * 2;
+    const Point through = out + facing * frame.within;
+    model.face(Surface::masonry, foot + inner, post, high, grain);
+    model.face(Surface::masonry, foot - outer, post, high, grain);
+    model.face(Surface::masonry, foot - outer + high, whole, lintel, grain);
+    put_narrow_stones(model, foot + outer, out * -1, high + lintel, false);
+    put_narrow_stones(model, foot - outer - out, out, high + lintel, false);
+    put_narrow_stones(model, foot - inner, through * -1, high, true);
+    put_narrow_stones(model, foot + inner - through, through, high, true);
+    put_narrow_stones(model, foot - inner - through + high, inner * 2, through, true);
+    put_narrow_stones(model, foot - outer + high + lintel, whole, out * -1, false);
+}
+
+/// What one sees of the keep while its door swings open: a passage without light.
+void put_dark_behind_door(RoomModel& model, float middle, float top) {
+    constexpr float half = 148, near = far + 20, end = near + 280;
+    const auto paint = [&](Surface surface, Point corner, Point right, Point rise, u8 light) {
+        model.glowing(surface, {corner, corner + right, corner + right + rise, corner + rise},
+                      {light, light, light, 255});
+    };
+    const Point deep = to_gate * (end - near), wide = to_left * (2 * half), high = up * top;
+    const Point right_foot{middle - half, 0, near}, left_foot = right_foot + wide;
+    paint(Surface::warm_masonry, left_foot + deep, wide * -1, high, 22);
+    paint(Surface::warm_masonry, left_foot, deep, high, 30);
+    paint(Surface::warm_masonry, right_foot + deep, deep * -1, high, 30);
+    paint(Surface::warm_masonry, right_foot + high, wide, deep, 16);
+    constexpr int strips = 4;
+    constexpr float above = 3; // the light that lanterns throw through the wall
+    paint(Surface::flagstones, {middle - half, above, far}, to_gate * (near - far), wide, 60); // under the door
+    for (int i = 0; i < strips; ++i)
+        paint(Surface::flagstones, right_foot + up * above + deep * (float(i) / strips), deep * (1.0f / strips), wide,
+              u8(48 - 8 * i));
+}
+
 void put_gate(RoomModel& model) {
     // An arch of cut stones round the door, and a lantern on either side.
-    constexpr float middle = 5000, half = 110, top = 220, depth = 14, grain = 70;
-    for (const float side : {-1.0f, 1.0f}) {
-        const float inner = middle + side * half, outer = middle + side * (half + 60);
-        put_box(model, Surface::masonry, Surface::masonry, {std::min(inner, outer), 0, far - depth},
-                {std::max(inner, outer), top, far}, grain);
+    constexpr float middle = 5000, top = 219; // just before the stones of the opening
+    put_frame(model, middle, far, from_gate,
+              {.half = 109, .top = top, .post = 61, .lintel = 63, .depth = 14, .within = 20});
+    for (const float side : {-1.0f, 1.0f})
         put_lantern(model, {middle + side * 260, lantern_height, far}, from_gate, 480);
-    }
-    put_beam(model, Surface::masonry, {middle - half - 60, top, far - depth}, {middle + half + 60, top + 62, far},
-             grain);
+    put_dark_behind_door(model, middle, top + 2);
     for (const auto& [x, size] : {std::pair(5470.0f, 34.0f), {5545.0f, 30.0f}})
         put_barrel(model, {x, 0, far - 18}, size, 2.7f * size);
     // Banners.
@@ -92,13 +141,8 @@ void put_walls(RoomModel& model) {
     // The gate through which Wren came. It is shut, and a lantern hangs on each side.
     constexpr float half = 130, top = 260;
     model.face(Surface::planks, {5000 - half, 0, near + 4}, to_left * (2 * half), up * top);
-    for (const float side : {-1.0f, 1.0f}) {
-        const float inner = 5000 + side * half, outer = 5000 + side * (half + 55);
-        put_box(model, Surface::masonry, Surface::masonry, {std::min(inner, outer), 0, near},
-                {std::max(inner, outer), top, near + 14});
-        put_lantern(model, {5000 + side * 270, lantern_height, near}, to_gate, 380);
-    }
-    put_beam(model, Surface::masonry, {5000 - half - 70, top, near}, {5000 + half + 70, top + 60, near + 16});
+    put_frame(model, 5000, near, to_gate, {.half = half, .top = top, .post = 55, .lintel = 60, .depth = 14});
+    for (const float side : {-1.0f, 1.0f}) put_lantern(model, {5000 + side * 270, lantern_height, near}, to_gate, 380);
 }
 
 void put_shed(RoomModel& model) {
