@@ -63,13 +63,10 @@ script news not_after_jump                      # nor after her death
   show_view 2
   say 5.5s come_home
   say 4s somebody_keeps_it
-  play odo_there turn_left 90                   # to the keep
-  play odo_there turn_left 90
-  play odo_there reach
-  wait_for figure odo_there
   say 4s over_the_keep
-  play odo_there turn_left 90                   # back to Wren
-  play odo_there turn_left 90
+  play odo_there turn_left 90                   # to the keep
+  play odo_there reach
+  play odo_there turn_right 270                 # back to Wren
   say 3s before_the_lamps
   wait 3.5s
   walk odo_there 5300 4500 5350 3850 1
