@@ -39,11 +39,16 @@ RoomModels cellar_room() {
     }
     RoomModel& vaults = models.front();
     constexpr float floor = -300, spring = 190, ceiling = 320;
+    // Round the middle of the first vault. None ends over its openings.
+    const auto arch = [&](Point from, Point to) {
+        put_arch(vaults, Surface::warm_masonry, from, to, spring, ceiling, 50);
+    };
     for (const float x : {4900.0f, 5500.0f}) {
         put_column(vaults, Surface::warm_masonry, {x, floor, 4500}, 40, spring + 20);
-        put_arch(vaults, Surface::warm_masonry, {x, floor, 4000}, {x, floor, 4500}, spring, ceiling, 50);
-        put_arch(vaults, Surface::warm_masonry, {x, floor, 4500}, {x, floor, 5000}, spring, ceiling, 50);
+        arch({x, floor, 4000}, {x, floor, 4500});
+        put_corbel(vaults, Surface::warm_masonry, {x, floor + spring + 12, 4000}, down_plan);
     }
+    arch({4900, floor, 4500}, {5500, floor, 4500});
     for (const float x : {4460.0f, 4550.0f}) put_barrel(vaults, {x, floor, 4022}, 36, 100);
     for (const float z : {5300.0f, 5390.0f}) put_barrel(vaults, {4422, floor, z}, 36, 100);
     put_lantern(vaults, {5600, floor + low_lantern_height, 5700}, to_right, 460); // over the lever
