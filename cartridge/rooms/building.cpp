@@ -166,6 +166,12 @@ static void show_wall(RoomModel& model, const MapPlan& plan, const MapPlan::Wall
     const Point lower = up * std::clamp(style.upper.start - from.y, 0.0f, rise.y);
     if (lower.y > 0) model.face(surface, from, way, lower, style.grain);
     if (lower.y < rise.y) model.face(style.upper.surface, from + lower, way, rise - lower, style.grain);
+    if (lower.y <= 0 || lower.y >= rise.y) return;
+    // A beam lies where the two meet.
+    constexpr float high = 18, thick = 4;
+    const Point out = unit(cross(way, up)) * thick, bottom = from + lower - up * (high / 2);
+    model.face(Surface::beams, bottom + out, way, up * high, style.grain);
+    model.face(Surface::beams, bottom, way, out, style.grain);
 }
 
 /// Beams of light cross their rooms along x. Each leaves one wall from a socket, and ends in another. Where it slides,
