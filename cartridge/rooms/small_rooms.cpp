@@ -49,6 +49,15 @@ RoomModels cellar_room() {
         put_corbel(vaults, Surface::warm_masonry, {x, floor + spring + 12, 4000}, down_plan);
     }
     arch({4900, floor, 4500}, {5500, floor, 4500});
+    // The corners in which they meet, seen from outside.
+    constexpr float half = 26;
+    const Point high = up * (ceiling - spring);
+    for (const float x : {4900.0f, 5500.0f}) {
+        const Point right{x - half, floor + spring, 4500 + half}, left = right + to_left * (2 * half);
+        vaults.face(Surface::warm_masonry, right, left - right, high);
+        if (x > 5000) vaults.face(Surface::warm_masonry, left, up_plan * (2 * half), high);
+        else vaults.face(Surface::warm_masonry, right + up_plan * (2 * half), down_plan * (2 * half), high);
+    }
     for (const float x : {4460.0f, 4550.0f}) put_barrel(vaults, {x, floor, 4022}, 36, 100);
     for (const float z : {5300.0f, 5390.0f}) put_barrel(vaults, {4422, floor, z}, 36, 100);
     put_lantern(vaults, {5600, floor + low_lantern_height, 5700}, to_right, 460); // over the lever
