@@ -74,7 +74,7 @@ void aiming_animations() {
     put_shots(*firing, hand_gun_shot, repeater_shot, scatter_gun_shot);
     put_shots(*firing_crouched, hand_gun_shot_crouched, repeater_shot_crouched, scatter_gun_shot_crouched);
 
-    constexpr s32 burning = Person::burning_falconer - CharacterKind::first_opponent;
+    constexpr s32 burning = CharacterKind::burning_opponent - CharacterKind::first_opponent;
     raising->by_kind[burning] = s16(raise_beside_body);
     raising_crouched->by_kind[burning] = s16(raise_beside_body_crouched);
     rising_aiming->by_kind[burning] = firing->by_kind[burning] = s16(fire_beside_body);
