@@ -92,6 +92,7 @@ static bool has_device(u64 now) {
     is_closing = true;
     std::thread closing([lost = std::exchange(device, 0)] { // which may wait for a device that never answers
         SDL_CloseAudioDevice(lost);
+        SDL_TLSCleanup(); // SDL only does so for threads of its own
         is_closing = false;
     });
     closing.detach();

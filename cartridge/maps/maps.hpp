@@ -55,7 +55,7 @@ struct PropModel {
         lift,
         nothing,
         switch_box,
-        bundle, // something to pick up
+        bundle, // something to pick up, above all remedies
         turret,
         hole,
         bird, // its body, wings and tail
@@ -64,6 +64,7 @@ struct PropModel {
         restless_token = 17,
         changing_token = 18,
         platform,
+        rounds, // for whatever is fired or thrown
         token = 24,           // the game puts up this one in place of those that were taken
         cradle = token + 1,   // ten parts
         grille = cradle + 10, // before a way out that is shut

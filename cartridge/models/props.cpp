@@ -228,6 +228,12 @@ Solid bundle() {
     bundle.box(brass, {-3, 12, -3}, {3, 15, 3});
     return bundle;
 }
+Solid rounds() { // in an open case
+    Solid rounds;
+    rounds.box(dark_iron, {-14, 0, -10}, {14, 9, 10});
+    rounds.box(brass, {-10, 9, -6}, {10, 13, 6});
+    return rounds;
+}
 Solid turret() {
     Solid stand;
     stand.turned(dark_iron, {{0, 0}, {30, 0}, {30, 6}, {10, 12}, {8, 84}, {0, 84}}, 8);
@@ -409,6 +415,7 @@ Bytes props_block() {
     put(PropModel::lift, lift_on_casing());
     put(PropModel::switch_box, switch_box());
     put(PropModel::bundle, bundle());
+    put(PropModel::rounds, rounds());
     put(PropModel::turret, turret());
     put(PropModel::hole, hole());
     put(PropModel::grille, grille());
