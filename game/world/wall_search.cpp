@@ -124,7 +124,7 @@ bool node_walls_cross(Ptr<Vector> from, Ptr<Vector> to, Ptr<s16> candidates, Ptr
         const std::optional<Point> place = way.crossing(on_plan(node.from), on_plan(node.to));
         const auto in_height = [&] {
             const s16 zone = node.inner_zone != -1 ? node.inner_zone : node.outer_zone;
-            if (zone == -1) return false; // as damaged maps may have them
+            if (u32(zone) >= stage_zones.count) return false; // of no zone, as damaged maps may have them
             const s32 bottom = stage_zones[u32(zone)].height, top = bottom + node.height;
             return place->y >= float(bottom) && place->y < float(top);
         };
