@@ -412,6 +412,17 @@ TEST(Stories, TheLiftInterruptsNobody) {
     }
 }
 
+/// After a defeat. So many seconds later she has come some way, or can't do anything yet.
+static bool comes_back_and_runs(StagePlay& play, u32 seconds) {
+    const auto is_back = [] { return player_records[0] && player_records[0]->health > 0; };
+    for (u32 i = 0; i < 10 * 30 && !is_back(); ++i) play.step();
+    if (!is_back()) return false;
+    const Point start = *play.player().position;
+    const auto has_run = [&] { return distance_between(start, *play.player().position) >= 100; };
+    for (u32 i = 0; i < seconds * 30 && !has_run(); ++i) play.step(1, {.stick_x = 80});
+    return has_run();
+}
+
 /// She comes in again, and can't do anything at first.
 TEST(Stories, TheFalconerWaitsUntilSheCanMove) {
     StoryPlay play;
@@ -419,13 +430,7 @@ TEST(Stories, TheFalconerWaitsUntilSheCanMove) {
     play.step(2 * 30);
     play.player().health = s8(0);
     play.step(2);
-    const auto is_back = [] { return player_records[0] && player_records[0]->health == 100; };
-    for (u32 i = 0; i < 10 * 30 && !is_back(); ++i) play.step();
-    ASSERT_TRUE(is_back());
-    const Point start = *play.player().position;
-    for (u32 i = 0; i < 3 * 30 && distance_between(start, *play.player().position) < 100; ++i)
-        play.step(1, {.stick_x = 80});
-    EXPECT_GE(distance_between(start, *play.player().position), 100);
+    ASSERT_TRUE(comes_back_and_runs(play, 3));
     EXPECT_EQ(play.player().health, 100);
 }
 
@@ -452,13 +457,7 @@ TEST(Stories, EachCloakIsACheckpoint) {
             stage_progress->shots_fired = u16(500);
             play.player().health = s8(0);
             play.step(2);
-            const auto is_back = [] { return player_records[0] && player_records[0]->health > 0; };
-            for (int step = 0; step < 10 * 30 && !is_back(); ++step) play.step();
-            ASSERT_TRUE(is_back());
-            const Point start = *play.player().position;
-            for (int step = 0; step < 4 * 30 && distance_between(start, *play.player().position) < 100; ++step)
-                play.step(1, {.stick_x = 80});
-            EXPECT_GE(distance_between(start, *play.player().position), 100);
+            ASSERT_TRUE(comes_back_and_runs(play, 4));
             EXPECT_EQ(play.player().health, 100);
             EXPECT_EQ(stage_progress->kills, cloak - 1);
             EXPECT_EQ(stage_progress->shots_fired, shots);

@@ -98,6 +98,18 @@ protected:
             ASSERT_EQ(r >> 3 << 11 | g >> 3 << 6 | b >> 3 << 1, pixel(x, row) & withoutAlpha) << what << ", " << x;
         }
     }
+
+    void drawFrame(uint32_t drawn, uint32_t color) {
+        draw(lists::head + drawInto({drawn}) + fill(color) + end);
+        screen.application.endFrame();
+    }
+    /// As a game does that draws into two images by turns. Both are red.
+    void showBothImages() {
+        for (const uint32_t each : {image, source}) {
+            drawFrame(each, 0xF801F801);
+            screen.show(each);
+        }
+    }
 };
 
 /// Of 64 by 8 pixels with 16 bits.
@@ -321,14 +333,7 @@ TEST_F(EnlargedImages, OutliveOtherSettings) {
 
 /// A game that stands still has only its last frame drawn anew, to which the console's screen hasn't turned yet.
 TEST_F(EnlargedImages, OutliveOtherSettingsOfAGameThatStandsStill) {
-    const auto drawFrame = [&](uint32_t drawn, uint32_t color) {
-        draw(lists::head + drawInto({drawn}) + fill(color) + end);
-        screen.application.endFrame();
-    };
-    for (const uint32_t each : {image, source}) {
-        drawFrame(each, 0xF801F801);
-        screen.show(each);
-    }
+    showBothImages();
     drawFrame(image, 0xF801F801);
     drawFrame(source, 0x07C107C1);
     EXPECT_EQ(pixelOf(screen.show(image), 50, 50), screenGreen) << "no later than possible";
@@ -344,14 +349,7 @@ TEST_F(EnlargedImages, OutliveOtherSettingsOfAGameThatStandsStill) {
 /// The screen shows a frame late, when the next one was drawn by other settings already. From then on the game stands
 /// still.
 TEST_F(EnlargedImages, AreNotMissedWhenTheScreenIsLate) {
-    const auto drawFrame = [&](uint32_t drawn, uint32_t color) {
-        draw(lists::head + drawInto({drawn}) + fill(color) + end);
-        screen.application.endFrame();
-    };
-    for (const uint32_t each : {image, source}) {
-        drawFrame(each, 0xF801F801);
-        screen.show(each);
-    }
+    showBothImages();
     const auto changeSettings = [&](double resolution) {
         screen.application.userConfig.resolutionMultiplier = resolution;
         screen.application.pushUserConfiguration(true);
