@@ -71,6 +71,7 @@ MapPlan great_hall() {
     put_item(plan, chambers, {4850, 0, 6080}, PropKind::remedy);
     put_item(plan, gallery, {4150, 160, 4400}, PropKind::lamp);
 
+    put_script_zone(plan, hall, "where she comes in", {4600, 4450, 5400, 4900}, 6);
     put_script_zone(plan, chambers, "the middle of the chambers", {4200, 5800, 5600, 5940}, 2);
     // Where the stage ends.
     put_script_zone(plan, chambers, "the way down", {5725, 6530, 6000, 6720}, 1);

@@ -68,8 +68,8 @@ struct MarkLook {
 };
 constexpr MarkLook marks[]{
     {dark_mark, 88, 8, 0.9f, 0, 1}, // the colour comes from without
-    {wide_mark, 88, 4, 0.25f, 0.8f, 0.9f},
-    {stone_mark, 144, 10, 0.3f, 0.75f, 0.72f},
+    {wide_mark, 88, 4, 0.25f, 0.8f, 0.6f},
+    {stone_mark, 144, 10, 0.3f, 0.75f, 0.45f},
     {plain_mark, 144, 8, 0.4f, 0.6f, 0.3f},
 };
 

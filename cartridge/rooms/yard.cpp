@@ -57,16 +57,16 @@ struct Frame {
     float depth;        // before the wall
     float within = 0;   // its inner sides go on through the wall
 };
-/// Cut stones round a door, before a wall that faces this way. Their fronts are of the wall's own.
+/// Cut stones round a door, smaller than those of the wall before which they stand. It faces this way.
 void put_frame(RoomModel& model, float middle, float wall, Point facing, const Frame& frame) {
     constexpr float grain = 70;
     const Point out = facing * frame.depth, right = cross(up, facing), high = up * frame.top;
     const Point foot = Point{middle, 0, wall} + out, post = right * frame.post, lintel = up * frame.lintel;
     const Point inner = right * frame.half, outer = inner + post, whole = outer * 2;
     const Point through = out + facing * frame.within;
-    model.face(Surface::masonry, foot + inner, post, high, grain);
-    model.face(Surface::masonry, foot - outer, post, high, grain);
-    model.face(Surface::masonry, foot - outer + high, whole, lintel, grain);
+    model.face(Surface::paving, foot + inner, post, high, grain);
+    model.face(Surface::paving, foot - outer, post, high, grain);
+    model.face(Surface::paving, foot - outer + high, whole, lintel, grain);
     put_narrow_stones(model, foot + outer, out * -1, high + lintel, false);
     put_narrow_stones(model, foot - outer - out, out, high + lintel, false);
     put_narrow_stones(model, foot - inner, through * -1, high, true);

@@ -14,7 +14,8 @@ name beaten 2
 name first_beam 0x21                            # it calls
 name second_beam 0x22                           # it kills
 name suit_of_armour 3
-name armour_is_awake 6                          # a flag
+name armour_is_awake 6                          # flags
+name captain_is_down 8
 name wakes_and_charges 3                        # of what orders have
 name charges 16392                              # and runs after her
 name pursues 1
@@ -59,10 +60,14 @@ script gun = 4
 script captain_is_there
   when minutes 0
   bring captains_class                          # nobody appears out of thin air
+script captain_is_seen = 6                      # but not by who begins in the chambers
+  when in_zone 6
+  when flag captain_is_down 0
   say 3s the_captain
 
 script captain_falls
   when last_died captains_class
+  flag captain_is_down 1
   carry gets_token                              # the key
   say 3s key_found
   field captains_line beaten
