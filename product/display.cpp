@@ -117,7 +117,8 @@ void set_display_settings(const DisplaySettings& settings) {
     Settings all = get_settings();
     const DisplaySettings before = std::exchange(all.display, settings);
     if (settings.window_mode != WindowMode::Windowed) last_fullscreen_mode = settings.window_mode;
-    if (settings.window_mode != before.window_mode || force_borderless) {
+    // Whoever chooses what is set already wants the window, too.
+    if (settings.window_mode != before.window_mode || (force_borderless && settings == before)) {
         force_borderless = false;
         apply_window_mode(settings.window_mode);
     }

@@ -4,7 +4,8 @@
 namespace cartridge {
 
 extern const StoryText training_story{__FILE__, __LINE__, R"(
-# Each leads to the next exercise. Of a single line: a second one would cover the weapon's picture.
+# Most lead to the next exercise, and stay until one has read them. Of a single line: a second one would cover the
+# weapon's picture.
 page welcome told
   Odo: %BD finds a foe. Hold %BR to aim.
 page on_aims told
@@ -37,7 +38,7 @@ page on_looks_right told
 script begins
   when minutes 0
   bring 1                                       # three watchmen
-  say 4s welcome
+  say 8s welcome
 script brings_the_second
   when last_died 1
   bring 2
@@ -52,25 +53,25 @@ script brings_the_fifth
   bring 5
 script hears_aims
   when trained aims
-  say 3s on_aims
+  say 8s on_aims
 script hears_fires
   when trained fires
-  say 3s on_fires
+  say 8s on_fires
 script hears_reloads
   when trained reloads
-  say 3s on_reloads
+  say 8s on_reloads
 script hears_leans
   when trained leans
-  say 3s on_leans
+  say 8s on_leans
 script hears_fires_leaning
   when trained fires_leaning
-  say 3s on_fires_leaning
+  say 8s on_fires_leaning
 script hears_rolls
   when trained rolls
-  say 3s on_rolls
+  say 8s on_rolls
 script hears_changes_weapon
   when trained changes_weapon
-  say 3s on_changes_weapon
+  say 8s on_changes_weapon
 script hears_locks_on
   when trained locks_on
   say 3s on_locks_on

@@ -7,7 +7,9 @@
 #include "game/hooks.hpp"
 #include "game/math/bearings.hpp"
 #include "game/menus/menu_screens.hpp"
+#include "game/player/stick.hpp"
 #include "game/sound/music_tracks.hpp"
+#include "game/stage/options.hpp"
 #include "game/system/archives.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/two_d/fade.hpp"
@@ -556,8 +558,11 @@ TEST(TextPages, FillInNumbers) {
               {"100%x", "100%X"},
               {"%N3", "0"},
               {"\x82\x61z", "\x82\x61Z"},
-              {"%BR aims", "RB AIMS"}};
+              {"%BR aims", "RB AIMS"},
+              {"%BA fires, %BB reloads, %BD follows", "BB FIRES, DB RELOADS, AB FOLLOWS"}};
     hooks.name_of_button = [](char letter) { return std::string{letter, 'b'}; };
+    options->control_options[0] = u8(3 << 6); // the fourth set of buttons
+    player_button_assignment_set(0);
     for (const auto& [text, expanded] : cases) {
         text_expand_placeholders(expanded_text, StoryPlay::text(text));
         EXPECT_EQ(read_text(expanded_text), expanded);

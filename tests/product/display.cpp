@@ -112,8 +112,14 @@ TEST_F(Display, PutsTheWindowIntoItsMode) {
         }
     }
 
-    // Other choices leave the window alone, whatever the desktop did to it.
+    // Other choices leave the window alone, whatever the command line wanted or the desktop did to it.
     set_display_settings({});
+    start_display(false, true);
+    attach_display_window(window);
+    set_display_settings({.crop_overscan = true});
+    EXPECT_EQ(shown_mode(), Borderless);
+    toggle_fullscreen();
+    EXPECT_EQ(shown_mode(), Windowed);
     SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
     set_display_settings({.widescreen = true});
     EXPECT_EQ(shown_mode(), Borderless);
