@@ -20,11 +20,12 @@ using namespace game;
 
 namespace {
 
+/// Together they stay below 256, or what faces the light would lose its colour.
 struct Light {
     LightColour ambient, light;
 };
 constexpr Light moonlight{{58, 52, 88}, {196, 164, 124}}, night_sky{{58, 52, 88}, {50, 36, 70}},
-    lamplight{{78, 62, 64}, {214, 164, 102}}, own_lantern{{44, 32, 28}, {255, 190, 116}},
+    lamplight{{78, 62, 64}, {214, 164, 102}}, own_lantern{{42, 31, 27}, {213, 159, 97}},
     lights_out{{18, 17, 30}, {0, 0, 0}};
 
 void put_colour(const auto& place, LightColour colour) {

@@ -342,8 +342,8 @@ void put_water() {
     sheets.lowest_ceiling = -1000;
     sheets.under_ceiling = -5;
     sheets.rising_drift = 0.01;
-    sheets.highest = -180;
-    sheets.rise = 0.5;
+    sheets.highest = -288; // a little over the floor of the well's vault
+    sheets.rise = 0.1;
 
     constexpr u32 colours[]{0x5A828CA0, 0x3C5A64B4, 0x284650BE, 0x78A0AA8C, 0x466E78AA};
     for (u32 i = 0; i < water_colours.count; ++i) water_colours[i] = colours[i];

@@ -36,9 +36,9 @@ MapPlan great_hall() {
 
     // The eye glides in a straight line: between the pillars and this corner nothing is in its way.
     put_camera(plan, hall, "the corner with the jars", {5760, 4310, 5990, 4700}, 0, 40, {5400, 380, 5060});
-    // Ends where the door begins, or the view would cut to and fro before it.
-    put_camera(plan, hall, "the corner by the turret", {5600, 5330, 5990, 5550}, Zone::fixed_camera, 41,
-               {5650, 380, 4850}, 25, 10);
+    // Beside the way through the door: a view that turns there would send her back.
+    put_camera(plan, hall, "the corner behind the fire", {5860, 5560, 5990, 5690}, Zone::fixed_camera, 41,
+               {5650, 380, 4850}, 25, 18);
     // Who has dropped from the gallery has its wall at her back, and no room for an eye.
     put_camera(plan, hall, "below the gallery", {4300, 4450, 4460, 4750}, Zone::fixed_camera, 43, {4560, 300, 5050},
                -23, 202);

@@ -59,7 +59,7 @@ void put_pane(MapPlan& plan, int floor, Spot spot, int heading, int key) {
         PropPlacement::becomes_wreck;
 }
 void put_sheet(MapPlan& plan, int floor, Spot spot, int heading) {
-    put(plan, floor, spot, {15, 1, 20}, PropKind::loose_sheet, PropModel::nothing, 0, heading);
+    put(plan, floor, spot, {10, 1, 14}, PropKind::loose_sheet, PropModel::nothing, 0, heading);
 }
 void put_item(MapPlan& plan, int floor, Spot spot, PropKind::Number kind) {
     const bool is_for_weapons =

@@ -49,11 +49,12 @@ MapPlan tower() {
         u8(Booty::repeater_rounds);
     put_enemy(plan, second, {5430, 2 * storey, 5260}, 180, Person::captain, Weapon::scatter_gun, 2, 3).item =
         u8(Booty::remedy);
-    // From the gallery below she would neither see him nor hit him, and he would hit her.
+    // From the gallery below she would neither see him nor hit him, and he would hit her. Here she hasn't turned to him
+    // yet, and doesn't see him appear.
     plan.line({.name = "up the second stairs",
-               .x1 = 5600,
-               .z1 = 4620,
-               .x2 = 5260,
+               .x1 = 5280,
+               .z1 = 4400,
+               .x2 = 5280,
                .z2 = 4620,
                .y = 2 * storey,
                .floor = second,

@@ -150,6 +150,8 @@ void put_shed(RoomModel& model) {
     put_box(model, Surface::planks, Surface::beams, {l, 0, n}, {r, height, f}, 300);
     put_gable_roof(model, Surface::thatch, Surface::planks, {l, height, n}, {r, height + 230, f}, false, 45);
     put_window(model, {.place = {l, 120, 4500}, .facing = to_right, .width = 80, .height = 110, .glow = true});
+    // Behind the pane of its door.
+    model.picture(Surface::warm_window, {5958, 2, n - 2}, to_right * 116, up * 156);
     for (const float z : {4265.0f, 4720.0f}) put_barrel(model, {l - 20, 0, z}, 34);
     for (const auto& [x, z] : {std::pair(l, n), {l, f}, {r, n}, {r, f}})
         put_box(model, Surface::beams, Surface::beams, {x - 9, 0, z - 9}, {x + 9, height - 20, z + 9});

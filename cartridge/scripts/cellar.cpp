@@ -20,8 +20,8 @@ page somebody_comes told
   The way up is open.
   Somebody comes!
 page water_rises told
-  Foul water fills the well.
-  Keep out of it!
+  The well overflows.
+  Keep out of its water!
 page water_is_foul told
   The water burns you. Get out!
 

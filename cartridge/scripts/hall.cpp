@@ -79,6 +79,7 @@ script armour_is_hurt
   say 3s blue_calls
 script armour_falls
   when last_died armours_class
+  flag armour_is_awake 1                        # nobody has to be warned any more
   field armours_line beaten
 
 script switch_is_used

@@ -166,9 +166,9 @@ TEST_F(Effects, PoisonRisesOnceItIsToldTo) {
     keyed_list_add(for_props, 0x164, 0, 0);
     step(10);
     EXPECT_TRUE(rising_sheet_active);
-    EXPECT_EQ(sheet.position->y, -305.0f);
+    EXPECT_NEAR(sheet.position->y, -309, 0.01);
     step(400);
-    EXPECT_EQ(sheet.position->y, -180.0f);
+    EXPECT_NEAR(sheet.position->y, -288, 0.01);
 
     const Character& player = *slot->record.as<Character>();
     player.health = s8(100);

@@ -267,7 +267,7 @@ TEST(Stories, PraiseEachExerciseOnce) {
     for (const s16 exercise : {0, 1, 2, 3, 5, 7, 8, 9, 10, 11, 12, 14, 15}) {
         event_trigger_in_training(exercise);
         EXPECT_TRUE(text_page_is_shown()) << exercise;
-        play.step(5 * 30);
+        play.step(9 * 30);
         event_trigger_in_training(exercise);
         EXPECT_FALSE(text_page_is_shown()) << exercise;
     }
