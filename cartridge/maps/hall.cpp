@@ -30,7 +30,7 @@ MapPlan great_hall() {
         plan.pillar(hall, {x - 30, z - 30, x + 30, z + 30}, 600);
     plan.solid(hall, {5955, 5345, 6000, 5555}, 600); // the fireplace
     // The trapdoor: one stops before its frame.
-    plan.solid(chambers, {5780, 6590, 5940, 6720}, 130, Material::wood);
+    plan.solid(chambers, {5780, 6590, 5940, 6720}, 120, Material::wood);
 
     put_lamp(plan, hall, {5000, 500, 5000}); // the chandelier
 

@@ -263,17 +263,36 @@ TEST(Cameras, LookOverHerHairFromAWall) {
         play.player().heading = c.heading;
         cameras[0]->position->x = c.place.x - 30 * std::sin(c.heading);
         cameras[0]->position->z = c.place.z - 30 * std::cos(c.heading);
-        for (const u16 aims : {pad_r, PadButton{}}) {
-            SCOPED_TRACE(testing::Message() << c.name << (aims ? ", aiming" : ", afterwards"));
-            play.step(60, {.held = u16(c.held | aims)});
-            const Point eye = player_eye[0], target = player_target[0], head = play.player().joints[Bone::head];
-            const float view = std::atan2(target.y - eye.y, plan_distance(eye, target));
-            const float hair = std::atan2(head.y + crown - eye.y, plan_distance(eye, head));
-            ASSERT_LT(plan_distance(eye, *play.player().position), 80);
-            EXPECT_GT(view - hair, half_view / 2) << "it doesn't fill the picture";
-            EXPECT_LT(view - hair, half_view) << "its top is seen";
-        }
+        SCOPED_TRACE(c.name);
+        play.step(60, {.held = u16(c.held | pad_r)});
+        const Point eye = player_eye[0], target = player_target[0], head = play.player().joints[Bone::head];
+        const float view = std::atan2(target.y - eye.y, plan_distance(eye, target));
+        const float hair = std::atan2(head.y + crown - eye.y, plan_distance(eye, head));
+        ASSERT_LT(plan_distance(eye, *play.player().position), 80);
+        EXPECT_GT(view - hair, half_view / 2) << "it doesn't fill the picture";
+        EXPECT_LT(view - hair, half_view) << "its top is seen";
+
+        play.step(60, {.held = c.held});
+        EXPECT_GT(plan_distance(player_eye[0], *play.player().position), 200) << "it has turned to where it has room";
     }
+}
+
+/// She runs towards the eye, beside a wall with doors.
+TEST(Cameras, LetHerPassAndFollow) {
+    constexpr u8 hall = 16;
+    StagePlay play;
+    play.leave_out_stories();
+    play.start(hall);
+    *play.player().position = {5300, 0, 5765};
+    play.step(20);
+    cameras[0]->position->x = 4900, cameras[0]->position->z = 5733;
+    int frames_near = 0;
+    for (int i = 0; i < 90; ++i) {
+        play.step(1, push_toward(3000, 5765));
+        frames_near += plan_distance(player_eye[0], *play.player().position) < 75;
+    }
+    EXPECT_LT(frames_near, 15) << "when it sees little of her";
+    EXPECT_GT(plan_distance(player_eye[0], *play.player().position), 200);
 }
 
 /// She runs along a wall with doors, and the eye beside it.

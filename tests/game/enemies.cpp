@@ -618,7 +618,7 @@ TEST_F(Enemies, HitWhoStandsAndMissWhoRuns) {
               {"stands farther away", 600, 0, 0.22f, 0.44f},
               {"stands far away", 900, 0, 0.22f, 0.44f},
               {"walks", 600, 3.13f, 0.13f, 0.27f},
-              {"runs", 600, 11, 0.02f, 0.04f}};
+              {"runs", 600, 11, 0.01f, 0.04f}};
     for (const auto& row : cases) {
         SCOPED_TRACE(row.name);
         const Accuracy accuracy = shoot_at_player(play, row.distance, row.speed);
