@@ -62,9 +62,8 @@ void put_sheet(MapPlan& plan, int floor, Spot spot, int heading) {
     put(plan, floor, spot, {10, 1, 14}, PropKind::loose_sheet, PropModel::nothing, 0, heading);
 }
 void put_item(MapPlan& plan, int floor, Spot spot, PropKind::Number kind) {
-    const bool is_for_weapons =
-        kind == PropKind::repeater_rounds || kind == PropKind::scatter_gun_rounds || kind == PropKind::rockets ||
-        kind == PropKind::charges;
+    const bool is_for_weapons = kind == PropKind::repeater_rounds || kind == PropKind::scatter_gun_rounds ||
+                                kind == PropKind::rockets || kind == PropKind::charges;
     const PropModel::Number model = is_for_weapons ? PropModel::rounds : PropModel::bundle;
     put(plan, floor, spot, {15, 20, 15}, kind, model, 0).behaviour = PropPlacement::is_trigger;
 }

@@ -16,8 +16,8 @@
 ///       end
 ///       scene ends
 ///
-/// In a page, "|" alone stands for an empty line, and "%BA" is what the player presses for what A does at first, be it a
-/// key or a button.
+/// In a page, "|" alone stands for an empty line, and "%BA" is what the player presses for what A does at first, be it
+/// a key or a button.
 ///
 /// What is said while the player plays is `told`, in one short line: names stand where the display shows the rounds.
 ///

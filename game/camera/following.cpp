@@ -167,8 +167,8 @@ void camera_orbit_update(Ptr<ObjectSlot> slot) {
     const float now = plan_distance(eye, target);
     float next = next_distance(camera, *followed_by(slot), now);
     float bearing = atan2_f32(eye.x - target.x, eye.z - target.z) + turn_of_frame(camera);
-    constexpr float too_near = 120; // soon nothing of him would be seen
-    if (camera.mode <= Camera::chases && camera.distance < too_near) {
+    constexpr float too_near = 120; // soon nothing of him would be seen; but a locked target comes first
+    if (camera.mode <= Camera::chases && !camera.locked && camera.distance < too_near) {
         const float turn = turn_to_way_back(slot, bearing);
         bearing += turn;
         next = turn != 0 ? now : further_away(now);

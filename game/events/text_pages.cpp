@@ -36,7 +36,10 @@ Ptr<u8> find_page(u8 entry, s32 page) {
 /// Texts name buttons as the first assignment has them. The player may have chosen another.
 char assigned_button(char letter) {
     const ButtonAssignment& buttons = button_assignments[0];
-    const u16 button = letter == 'A' ? buttons.action : letter == 'B' ? buttons.reload : letter == 'D' ? buttons.third : 0;
+    const u16 button = letter == 'A'   ? buttons.action
+                       : letter == 'B' ? buttons.reload
+                       : letter == 'D' ? buttons.third
+                                       : 0;
     return button == pad_a ? 'A' : button == pad_b ? 'B' : button == pad_c_down ? 'D' : letter;
 }
 
@@ -140,7 +143,8 @@ void text_expand_placeholders(Ptr<char> to, Ptr<char> text) {
             put_number(u32(event_counter_get(u8(*counter))));
         } else if (*text == '%' && text[1] == 'B' && text[2] != 0) {
             text += 2;
-            for (const char letter : hooks.name_of_button(assigned_button(*text)).substr(0, longest_piece)) *to++ = upper(letter);
+            for (const char letter : hooks.name_of_button(assigned_button(*text)).substr(0, longest_piece))
+                *to++ = upper(letter);
         } else {
             *to++ = upper(*text);
         }
