@@ -134,10 +134,10 @@ struct SlowQueue final : RenderCommandQueue {
     std::unique_ptr<RenderSwapChain> createSwapChain(RenderWindow, uint32_t, RenderFormat) override { return nullptr; }
     void executeCommandLists(const RenderCommandList**, uint32_t, RenderCommandSemaphore**, uint32_t,
                              RenderCommandSemaphore**, uint32_t, RenderCommandFence*) override {}
-    void waitForCommandFence(RenderCommandFence*) override { sleepMilliseconds(10); }
+    void waitForCommandFence(RenderCommandFence*) override { sleepMilliseconds(40); } // busy machines are late by 10
 };
 
-TEST(HandOver, ShowsTheFramesOfASlowGpu) {
+TEST(HandOver, ShowsEveryFrameOfASlowGpu) {
     fake::Interface interface;
     fake::Device device;
     OffscreenSwapChain window(&device, 320, 240, 2, RenderFormat::B8G8R8A8_UNORM);
@@ -150,7 +150,7 @@ TEST(HandOver, ShowsTheFramesOfASlowGpu) {
         queues.show(0x100000);
     }
     queues.wait();
-    EXPECT_GE(shown, 17u) << "a busy machine may be late with some";
+    EXPECT_EQ(shown, 20u);
 }
 
 /// Fifty frames in half a second, of which the display shows five.
