@@ -16,8 +16,8 @@
 ///       end
 ///       scene ends
 ///
-/// In a page, "|" alone stands for an empty line, and "%BA" is what the player presses for what A does at first, be it
-/// a key or a button.
+/// In a page, "|" alone stands for an empty line, and "%BA" names the key or button that does what A does. The player
+/// can give A, B and the lower C button (D) other tasks; texts name them by their first ones.
 ///
 /// What is said while the player plays is `told`, in one short line: names stand where the display shows the rounds.
 ///
