@@ -1,6 +1,5 @@
 #include "game/camera/following.hpp"
 
-#include "game/camera/obstacles.hpp"
 #include "game/camera/player_look.hpp"
 #include "game/game_state.hpp"
 #include "game/math/angles.hpp"
@@ -12,8 +11,9 @@
 #include "game/world/wall_search.hpp"
 #include "game/world/zones.hpp"
 
+#include <algorithm>
 #include <cmath>
-#include <numbers>
+#include <optional>
 
 namespace game {
 
@@ -96,10 +96,6 @@ static void let_turns_die_away(const Camera& camera) {
     if (camera.mode != Camera::looks_along_wall) camera.wall_turn = 0.0f;
 }
 
-static float further_away(float now) {
-    return float(now + orbit_constants->nearest_share * (orbit_constants->nearest - now));
-}
-
 /// How far from its target the eye goes in this frame. Walls that keep it have the last word.
 static float next_distance(const Camera& camera, const Character& him, float now) {
     const OrbitConstants& constants = *orbit_constants;
@@ -113,7 +109,8 @@ static float next_distance(const Camera& camera, const Character& him, float now
     } else {
         const bool has_room = him.state != PlayerState::goes_through_door &&
                               (camera.flags.has(Camera::heads_left) || !zone.flags.has(Zone::door));
-        if (now < constants.nearest && free && has_room) return further_away(now);
+        if (now < constants.nearest && free && has_room)
+            return float(now + constants.nearest_share * (constants.nearest - now));
         if (now > constants.farthest && (camera.mode == Camera::follows || camera.flags.has(Camera::looks_elsewhere)))
             return float(now - constants.farthest_share * (now - constants.farthest));
     }
@@ -134,29 +131,15 @@ static float turn_of_frame(const Camera& camera) {
     return -error;
 }
 
-static bool has_room_behind(Point eye, Point place) {
+/// Where the eye would come through a wall on its way to this place.
+static std::optional<Point> find_wall(Point eye, Point place) {
     const Local<Vector> from, to, crossing;
     const Local<float> distance;
     const Local<s16> wall;
     *from = eye;
     *to = {place.x, eye.y, place.z};
-    return !node_find_nearest(from, to, crossing, wall, distance, 0, Node::seen);
-}
-
-/// How the eye turns about him to get away from him, when it is caught between him and a wall: it looks for the nearest
-/// way back that is free. 0 is straight back.
-static float turn_to_way_back(Ptr<ObjectSlot> slot, float bearing) {
-    constexpr float room = 250, turn = 0.1f;
-    const Point target = *camera_of(slot).target, middle{target.x, camera_of(slot).position->y, target.z};
-    const auto is_free = [&](float way) {
-        const Point place = place_ahead(middle, bearing + way, room);
-        return has_room_behind(middle, place) && camera_has_sight(slot, place);
-    };
-    if (is_free(0)) return 0;
-    for (float way = turn; way < std::numbers::pi_v<float>; way += turn)
-        for (const float side : {turn, -turn})
-            if (is_free(std::copysign(way, side))) return side;
-    return 0;
+    if (!node_find_nearest(from, to, crossing, wall, distance, 0, Node::seen)) return {};
+    return *crossing;
 }
 
 void camera_orbit_update(Ptr<ObjectSlot> slot) {
@@ -166,17 +149,12 @@ void camera_orbit_update(Ptr<ObjectSlot> slot) {
     const Point eye = *camera.position, target = *camera.target;
     const float now = plan_distance(eye, target);
     float next = next_distance(camera, *followed_by(slot), now);
-    float bearing = atan2_f32(eye.x - target.x, eye.z - target.z) + turn_of_frame(camera);
-    constexpr float too_near = 120; // soon nothing of him would be seen; but a locked target comes first
-    if (camera.mode <= Camera::chases && !camera.locked && camera.distance < too_near) {
-        const float turn = turn_to_way_back(slot, bearing);
-        bearing += turn;
-        next = turn != 0 ? now : further_away(now);
-    }
-    // While the lock turns the eye along a wall, going back into it in every other frame would make the view tremble.
+    const float bearing = atan2_f32(eye.x - target.x, eye.z - target.z) + turn_of_frame(camera);
+    // Up to a wall. While the eye turns along one, going back into it in every other frame would make the view tremble.
     constexpr float before_walls = 12; // a little more than the eye keeps from them
-    if (camera.locked && next > now && !has_room_behind(eye, place_ahead(target, bearing, next + before_walls)))
-        next = now;
+    if (next > now)
+        if (const std::optional<Point> wall = find_wall(eye, place_ahead(target, bearing, next + before_walls)))
+            next = std::max(now, float(plan_distance(target, *wall) - before_walls));
     const Point middle{target.x, float(target.y + orbit_constants->ducking_share * camera.height_offset), target.z};
     const Point place = place_ahead(middle, bearing, next);
     matrix_rotate_x(camera.elevation);

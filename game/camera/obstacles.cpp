@@ -20,7 +20,8 @@
 namespace game {
 
 /// Where the eye is in the picture: see heights.hpp.
-static Point seen_from(const Camera& camera, Point eye) {
+static Point seen_from(const Camera& camera) {
+    const Point eye = *camera.position;
     return {eye.x, eye.y + camera.platform_height + camera.height_offset, eye.z};
 }
 
@@ -61,15 +62,15 @@ static bool meets_sleeper(Ptr<Vector> from, Ptr<Vector> to, Ptr<Vector> place, P
     return found;
 }
 
-/// The first thing between a character's head and an eye at this place. He can look over low walls.
-static std::optional<Point> find_obstacle(Ptr<ObjectSlot> slot, Point eye) {
+/// The first thing between a character's head and the eye. He can look over low walls.
+static std::optional<Point> find_obstacle(Ptr<ObjectSlot> slot) {
     const Character& him = *followed_by(slot);
     const Local<Vector> from, to, at_wall, at_thing;
     const Local<float> wall_distance, thing_distance;
     const Local<s16> wall;
     const Local<Ptr<ObjectSlot>> thing;
     *from = {him.position->x, him.joints[Bone::head].y, him.position->z};
-    *to = seen_from(camera_of(slot), eye);
+    *to = seen_from(camera_of(slot));
 
     const bool has_wall = node_find_nearest(from, to, at_wall, wall, wall_distance, 0, Node::seen);
     constexpr float range = 350;
@@ -85,15 +86,13 @@ static std::optional<Point> find_obstacle(Ptr<ObjectSlot> slot, Point eye) {
     return {};
 }
 
-bool camera_has_sight(Ptr<ObjectSlot> slot, Point eye) { return !find_obstacle(slot, eye); }
-
 /// The chase puts up with walls between, but an eye that is inside of one comes out on his side.
 static void leave_wall(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
     const Local<Vector> from, to, crossing;
     const Local<float> distance;
     const Local<s16> wall;
-    *from = seen_from(camera, *camera.position);
+    *from = seen_from(camera);
     *to = {followed_by(slot)->position->x, from->y, followed_by(slot)->position->z};
     if (!node_find_nearest(from, to, crossing, wall, distance, 0, Node::seen)) return;
     const auto [start, end] = ends_of(*wall);
@@ -121,7 +120,7 @@ static void keep_off(const Camera& camera, Point foot, const WallEnds& side, flo
 static void keep_off_things_and_walls(Ptr<ObjectSlot> slot) {
     constexpr float near_plane = 10, handle = 6; // doors reach out of their boxes
     const Camera& camera = camera_of(slot);
-    const float height = seen_from(camera, *camera.position).y;
+    const float height = seen_from(camera).y;
     const Point foot = *followed_by(slot)->position;
     for (Ptr<ObjectSlot> thing = tracked_head; thing; thing = thing->tracked->next) {
         const Body& body = *thing->record.as<Body>();
@@ -154,7 +153,7 @@ static void heed_obstacles(Ptr<ObjectSlot> slot) {
 
     const Point old = *camera.position;
     Point before_wall = old;
-    if (const std::optional<Point> obstacle = find_obstacle(slot, old)) {
+    if (const std::optional<Point> obstacle = find_obstacle(slot)) {
         const ObstacleConstants& constants = *obstacle_constants;
         const float distance = plan_distance(*camera.target, *obstacle);
         if (chases && angle < constants.behind && distance < constants.tolerated_share * camera.distance) {
@@ -196,7 +195,7 @@ bool camera_side_probe(Ptr<Camera> camera, Ptr<Character> character, float offse
     const Local<Vector> from, to, crossing, meeting;
     const Local<float> distance;
     const Local<s16> wall;
-    *from = seen_from(*camera, *camera->position);
+    *from = seen_from(*camera);
     matrix_start();
     matrix_move(*from);
     matrix_rotate_y(camera->yaw);

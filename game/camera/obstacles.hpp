@@ -11,9 +11,6 @@ union Node;
 void camera_stage_collision(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x800352E4, camera_stage_collision);
 
-/// Whether nothing would stand between the character and the eye if it were there.
-bool camera_has_sight(Ptr<ObjectSlot> slot, Point eye);
-
 /// With a wall this near on its left, or on its right when the offset is negative, the eye moves along it towards him.
 /// Says whether it did.
 bool camera_side_probe(Ptr<Camera> camera, Ptr<Character> character, float offset);

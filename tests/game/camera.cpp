@@ -263,18 +263,36 @@ TEST(Cameras, LookOverHerHairFromAWall) {
         play.player().heading = c.heading;
         cameras[0]->position->x = c.place.x - 30 * std::sin(c.heading);
         cameras[0]->position->z = c.place.z - 30 * std::cos(c.heading);
-        SCOPED_TRACE(c.name);
-        play.step(60, {.held = u16(c.held | pad_r)});
-        const Point eye = player_eye[0], target = player_target[0], head = play.player().joints[Bone::head];
-        const float view = std::atan2(target.y - eye.y, plan_distance(eye, target));
-        const float hair = std::atan2(head.y + crown - eye.y, plan_distance(eye, head));
-        ASSERT_LT(plan_distance(eye, *play.player().position), 80);
-        EXPECT_GT(view - hair, half_view / 2) << "it doesn't fill the picture";
-        EXPECT_LT(view - hair, half_view) << "its top is seen";
-
-        play.step(60, {.held = c.held});
-        EXPECT_GT(plan_distance(player_eye[0], *play.player().position), 200) << "it has turned to where it has room";
+        for (const u16 aims : {pad_r, PadButton{}}) {
+            SCOPED_TRACE(testing::Message() << c.name << (aims ? ", aiming" : ", afterwards"));
+            play.step(60, {.held = u16(c.held | aims)});
+            const Point eye = player_eye[0], target = player_target[0], head = play.player().joints[Bone::head];
+            const float view = std::atan2(target.y - eye.y, plan_distance(eye, target));
+            const float hair = std::atan2(head.y + crown - eye.y, plan_distance(eye, head));
+            ASSERT_LT(plan_distance(eye, *play.player().position), 80);
+            EXPECT_GT(view - hair, half_view / 2) << "it doesn't fill the picture";
+            EXPECT_LT(view - hair, half_view) << "its top is seen";
+        }
     }
+}
+
+/// The eye has little room behind her, and more where it wouldn't see what she aims at.
+TEST(Cameras, RestWhileSheAimsByAWall) {
+    constexpr u8 hall = 16;
+    constexpr Point place{4235, 0, 5360};
+    constexpr float heading = -0.97f;
+    StagePlay play;
+    play.leave_out_stories();
+    play.start(hall);
+    *play.player().position = place;
+    play.player().heading = heading;
+    play.step(40);
+    cameras[0]->position->x = place.x - 40 * std::sin(heading);
+    cameras[0]->position->z = place.z - 40 * std::cos(heading);
+    play.step(60, {.held = pad_r});
+    const float yaw = cameras[0]->yaw;
+    play.step(1, {.held = pad_r});
+    EXPECT_NEAR(cameras[0]->yaw, yaw, 0.01);
 }
 
 /// She runs towards the eye, beside a wall with doors.
