@@ -1,5 +1,6 @@
 #include "product/ui/menu_pages.hpp"
 
+#include "game/world/player_controls.hpp"
 #include "product/checkpoint_snapshots.hpp"
 #include "product/input.hpp"
 #include "product/levels.hpp"
@@ -20,25 +21,29 @@ static void display_page(MenuScreen& screen, MenuTurn& turn) {
     screen.end();
 }
 
+/// The game's own options may have A, B and the lower C button change places. Before the first stage none is chosen.
+static std::pair<std::string, u16> assigned(const char* task, u16 chosen, u16 usual) {
+    const u16 button = chosen ? chosen : usual;
+    return {std::string(task) + (button == pad::a ? " (A)" : button == pad::b ? " (B)" : " (C down)"), button};
+}
+
 static void keyboard_page(MenuScreen& screen, MenuTurn& turn) {
-    static constexpr struct {
-        const char* label;
-        u16 button;
-    } rows[]{{"Use things, fire (A)", pad::a},
-             {"Reload (B)", pad::b},
-             {"Aim (R)", pad::r},
-             {"Crouch (Z)", pad::z},
-             {"Next weapon (C up)", pad::c_up},
-             {"Follow an enemy (C down)", pad::c_down},
-             {"Look left (C left)", pad::c_left},
-             {"Look right (C right)", pad::c_right},
-             {"Throw a charge (pad down)", pad::d_down},
-             {"L", pad::l},
-             {"Pause (Start)", pad::start}};
+    const game::ButtonAssignment& buttons = game::button_assignments[0];
+    const std::pair<std::string, u16> rows[]{assigned("Use things, fire", buttons.action, pad::a),
+                                             assigned("Reload", buttons.reload, pad::b),
+                                             {"Aim (R)", pad::r},
+                                             {"Crouch (Z)", pad::z},
+                                             {"Next weapon (C up)", pad::c_up},
+                                             assigned("Follow an enemy", buttons.third, pad::c_down),
+                                             {"Look left (C left)", pad::c_left},
+                                             {"Look right (C right)", pad::c_right},
+                                             {"Throw a charge (pad down)", pad::d_down},
+                                             {"L", pad::l},
+                                             {"Pause (Start)", pad::start}};
     constexpr const char* help = "Keys can't be changed. In brackets is the console's button.";
     screen.begin("Keyboard", turn.press, turn.place);
     screen.action("Walk, turn the aim (stick)", stick_key_names().c_str(), help);
-    for (const auto& [label, button] : rows) screen.action(label, key_name(button).c_str(), help);
+    for (const auto& [label, button] : rows) screen.action(label.c_str(), key_name(button).c_str(), help);
     screen.end();
 }
 

@@ -1,9 +1,11 @@
 #include "product/ui/menus.hpp"
 
+#include "game/world/player_controls.hpp"
 #include "libtrelix/cartridge.hpp"
 #include "libtrelix/disk.hpp"
 #include "libtrelix/mods.hpp"
 #include "libtrelix/runtime.hpp"
+#include "product/input.hpp"
 #include "product/levels.hpp"
 #include "product/program.hpp"
 #include "product/settings.hpp"
@@ -151,6 +153,8 @@ TEST_F(MenuPages, LookAsTheyShould) {
     const MenuTurn::Page checkpoints = turn(stages, {.choose = true});
     place = {};
     const MenuTurn::Page keyboard = turn(open(2), {.choose = true});
+    game::button_assignments[0].action = pad::b; // swapped in the game's own options
+    game::button_assignments[0].reload = pad::a;
     make_mods();
     const MenuTurn::Page mods = open(4);
     place = {.focus = 1};
