@@ -134,12 +134,14 @@ void MenuScreen::draw_light() {
     canvas->AddRectFilled({left, top}, {left + 0.16f * unit, top + row_height * unit}, moon);
 }
 
-/// The mouse takes the focus along. A click beside the rows chooses nothing.
+/// The mouse takes the focus along. A click beside the rows chooses nothing. Rows with a long help may slide away from
+/// under a mouse that rests, and it still means the one that it has lit.
 void MenuScreen::follow_mouse() {
-    if (!press.moved_to) return;
+    if (!press.moved_to || press.moved_to == place->pointed_at) return;
     const float x = press.moved_to->x / unit, y = press.moved_to->y / unit;
     const s32 row = s32(std::floor((y - first_row) / row_pitch + place->scroll));
     const bool on_rows = x < light_end && y >= first_row && y < rows_end() && row >= 0 && row < place->rows;
+    place->pointed_at = on_rows ? press.moved_to : std::nullopt;
     if (on_rows) place->focus = row;
     else press.choose = false;
 }
@@ -285,6 +287,7 @@ void MenuScreen::end() {
     if (place->scroll > 0.5f) draw_more(first_row - 0.3f, first_row - 0.8f);
     if (first_row + (float(rows) - place->scroll - 0.5f) * row_pitch > rows_end())
         draw_more(rows_end() + 0.3f, rows_end() + 0.8f);
+    if (press.down) place->pointed_at.reset();
     if (rows) place->focus = ((place->focus + press.down) % rows + rows) % rows;
     draw_help();
 

@@ -13,6 +13,7 @@
 
 #include <imgui.h>
 
+#include <optional>
 #include <string>
 
 namespace kestrun {
@@ -24,6 +25,7 @@ public:
         s32 focus = 0, rows = 0;
         float scroll = 0, light = 0; // in rows: the first one in sight, and where the light is; both glide
         float long_help = 0;         // in units: what a long help takes of the rows' room
+        std::optional<MenuPress::Point> pointed_at; // where the mouse gave a row the focus that it still has
     };
 
     /// For pictures of this size: letters are made as large as they will be seen. The context's fonts must be empty.

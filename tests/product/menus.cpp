@@ -270,13 +270,19 @@ TEST_F(MenuPages, ChangeSettingsByEachDevice) {
     turn(display, {.choose = true});
     EXPECT_FALSE(wide()) << "choosing goes round";
 
-    // The same row by mouse; a click beside the rows does nothing.
+    // The same row by mouse, also when it slides away meanwhile; a click beside the rows does nothing.
     const float unit = size.y / 45;
+    const auto click = [&](float x) {
+        turn(display, {.choose = true, .moved_to = MenuPress::Point{x * unit, 19 * unit}, .device = MenuDevice::mouse});
+    };
     place = {.focus = 0, .rows = place.rows};
-    turn(display, {.choose = true, .moved_to = MenuPress::Point{10 * unit, 19 * unit}, .device = MenuDevice::mouse});
+    click(10);
     EXPECT_TRUE(wide());
-    turn(display, {.choose = true, .moved_to = MenuPress::Point{55 * unit, 19 * unit}, .device = MenuDevice::mouse});
-    EXPECT_TRUE(wide());
+    place.scroll += 1;
+    click(10);
+    EXPECT_FALSE(wide());
+    click(55);
+    EXPECT_FALSE(wide());
 }
 
 /// As a software driver, which knows 4 samples alone.
