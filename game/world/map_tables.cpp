@@ -236,10 +236,19 @@ void map_tables_fill(Ptr<u8> block, u32 size) {
         return is_whole;
     });
 
+    const auto is_zone = [](s16 zone) { return zone >= 0 && zone < zone_count; };
+    take_each("walls' zones", node_count, [&](s32 i) {
+        const Node& wall = stage_nodes[u32(i)];
+        const auto known = [&](s16 zone) { return zone == -1 || is_zone(zone) ? zone : s16(0); };
+        const s16 outer = known(wall.outer_zone), inner = known(wall.inner_zone);
+        const bool is_whole = wall.outer_zone == outer && wall.inner_zone == inner;
+        wall.outer_zone = outer, wall.inner_zone = inner;
+        return is_whole;
+    });
+
     const auto ends_with = [](double mark) { return [=](u32 record) { return *Ptr<float>(record) == mark; }; };
     data.table("doors", door_placements, ends_with(doors_end));
     marker_count = s16(data.table("markers", stage_markers, ends_with(markers_end)));
-    const auto is_zone = [](s16 zone) { return zone >= 0 && zone < zone_count; };
     take_each("markers' zones", marker_count, [&](s32 i) {
         const Marker& marker = stage_markers[u32(i)];
         if (marker.kind != spawn_marker || is_zone(marker.zone)) return true;

@@ -162,6 +162,7 @@ TEST(MapTables, LeaveOutWhatIsOdd) {
         s16 value;
     } cases[]{
         {"1 of its walls are damaged", walls + 8, 30000},
+        {"1 of its walls' zones are damaged", walls + 12, 30000},
         {"1 of its walls of zones are damaged", zone_list + 4, 30000},
         {"1 of its zones are damaged", zones + 10, 30000},
         {"1 of its walls in cells are damaged", sound.size() - 40000 - 8, -7},
