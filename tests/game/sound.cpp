@@ -461,14 +461,23 @@ TEST_F(Sound, LargeBanksAndALongEchoFindRoom) {
     put_waves(song_bank_place, cartridge::song_bank(), 1000);
     put_waves(effect_bank_place, cartridge::effect_bank(), 400);
     trelix::release_rom_image(std::move(image));
-    effect_presets[1u].value()->length = 11'500;
+    static constexpr s32 long_echo = 0x4000;
+    effect_presets[1u].value()->length = long_echo;
+    effect_presets[2u].value()->length = 2 * long_echo; // which must not take the voices' room
     play([] {
+        synth_set_fx_preset(1);
+        EXPECT_EQ(synthesizer->effect_bus->effect->length, long_echo);
         start("a4/1 |");
         EXPECT_GT(listen(0.5).both(), 1000);
         sound_stop_everything(0);
         SoundingConsole::listen(3); // until the echo is over
         EXPECT_TRUE(sound_play(4, 1, 127, 64, 0));
         EXPECT_GT(listen(0.5).both(), 100);
+
+        constexpr u32 far = 0x1000; // more than a buffer has
+        s32 fetched = 0;
+        for (u32 data = song_samples_place.value; dma_cache_lookup(data, 1); data += far) ++fetched;
+        EXPECT_GE(fetched, 32) << "voices would fall silent when all play";
     });
 }
 

@@ -24,7 +24,7 @@ s32 fx_presets_max_length() { return highest_in_presets(length_of); }
 // The effect that the game begins with needs not be a preset.
 static s32 most_sections() { return std::max(fx_presets_max_sections(), sections_of(game_effect)); }
 static s32 longest_line() {
-    constexpr s32 most_samples = 0x4000; // what the game's heap has room for; a longer one is refused
+    constexpr s32 most_samples = 0x4000; // the voices need what is left of the game's heap
     return std::min(std::max(fx_presets_max_length(), length_of(game_effect)), most_samples);
 }
 
