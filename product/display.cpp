@@ -117,8 +117,7 @@ void set_display_settings(const DisplaySettings& settings) {
     Settings all = get_settings();
     const DisplaySettings before = std::exchange(all.display, settings);
     if (settings.window_mode != WindowMode::Windowed) last_fullscreen_mode = settings.window_mode;
-    // Whoever chooses what is set already wants the window, too.
-    if (settings.window_mode != before.window_mode || (force_borderless && settings == before)) {
+    if (settings.window_mode != before.window_mode) {
         force_borderless = false;
         apply_window_mode(settings.window_mode);
     }
@@ -128,9 +127,9 @@ void set_display_settings(const DisplaySettings& settings) {
 }
 
 void toggle_fullscreen() {
+    if (std::exchange(force_borderless, false)) return apply_window_mode(WindowMode::Windowed); // as it is set
     DisplaySettings settings = get_display_settings();
-    const bool in_window = settings.window_mode == WindowMode::Windowed && !force_borderless;
-    settings.window_mode = in_window ? last_fullscreen_mode : WindowMode::Windowed;
+    settings.window_mode = settings.window_mode == WindowMode::Windowed ? last_fullscreen_mode : WindowMode::Windowed;
     set_display_settings(settings);
 }
 
