@@ -48,8 +48,13 @@ public:
 
     Stage read(u32 number) {
         const u8 first_map = image.at(first_maps, number);
-        const u32 end = number + 1 < stage_count ? image.at(first_maps, number + 1) : last_stage_end;
         stage = {s32(number), first_map, name_of(first_map), {}};
+        // A cartridge may have fewer stages: the rest begin where its last one does, whose checkpoints these are.
+        if (number > 0 && image.at(first_maps, number - 1) == first_map) return std::move(stage);
+
+        u32 next = number + 1;
+        while (next < stage_count && image.at(first_maps, next) == first_map) ++next;
+        const u32 end = next < stage_count ? image.at(first_maps, next) : last_stage_end;
         archives_read.reset();
         for (u32 map = first_map; map < end; ++map) read_archive(map + 1, u8(map));
         return std::move(stage);

@@ -23,8 +23,8 @@ TEST(StageList, ShowsTheSampleCartridge) {
         {0, 0, "Grelmark", {{1, 0}, {1, 16}}},
         {1, 17, "The Cellars", {{1, 17}}},
         {2, 52, "Grelmark", {{1, 52}}},
-        {3, 62, "Grelmark", {}},
-        {30, 62, "Grelmark", {{2, 62}, {3, 62}}},
+        {3, 62, "Grelmark", {{2, 62}, {3, 62}}},
+        {30, 62, "Grelmark", {}},
     };
     for (const auto& [stage, first_map, name, checkpoints] : cases) {
         EXPECT_EQ(stages[stage].number, s32(stage));
