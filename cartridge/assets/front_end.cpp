@@ -49,7 +49,7 @@ struct Label {
 };
 static constexpr Label labels[]{
     {prompt_sprite, "PRESS START OR ENTER", 192},
-    {new_game_sprite, "NEW GAME"},
+    {new_game_sprite, "STORY"},
     {match_sprite, "VERSUS"},
     {options_sprite, "OPTIONS"},
     {training_sprite, "TRAINING"},
