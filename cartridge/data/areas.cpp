@@ -27,6 +27,9 @@ struct Light {
 constexpr Light moonlight{{58, 52, 88}, {196, 164, 124}}, night_sky{{58, 52, 88}, {50, 36, 70}},
     lamplight{{78, 62, 64}, {214, 164, 102}}, own_lantern{{42, 31, 27}, {213, 159, 97}},
     lights_out{{18, 17, 30}, {0, 0, 0}};
+/// What blasts make of the ambient light. Beside any other light only its red may reach 255: if green did, too, stones
+/// would turn green.
+constexpr LightColour fire{190, 90, 40};
 
 void put_colour(const auto& place, LightColour colour) {
     place[0] = colour.red, place[1] = colour.green, place[2] = colour.blue;
@@ -103,8 +106,7 @@ void put_lamps() {
     // Blasts glow up and down again, for half a second each.
     flash_rise = 15;
     flash_frames = 30;
-    u32 channel = 0;
-    for (const double colour : {255, 190, 90}) flash_colour[channel++] = colour;
+    put_colour(flash_colour, fire);
 }
 
 // --- scenery ---------------------------------------------------------------------------------------------------------

@@ -477,9 +477,11 @@ TEST_F(Areas, BlastsAndEnemiesLampsChangeTheLight) {
     std::vector<int> flash;
     for (int i = 0; i < 32; ++i) flash.push_back(brightness());
     EXPECT_EQ(std::ranges::max_element(flash) - flash.begin(), 14);
-    EXPECT_EQ(flash[14], 255 + 190 + 90);
+    EXPECT_EQ(flash[14], 190 + 90 + 40);
     EXPECT_EQ(flash.back(), normal);
     EXPECT_EQ(flashing_area, -1);
+    for (u32 row = 0; row < lit_rows.count; ++row)
+        EXPECT_LE(flash_colour[1] + lit_rows[row].light[1], 255) << "with as much green as red, stones turn green";
 }
 
 // --- scenery ---------------------------------------------------------------------------------------------------------
