@@ -93,6 +93,8 @@ template <class Self, class T> struct Place {
     /// What the pointer here means to one who knows better: slot->record.as<Door>().
     template <class Other> auto as() const { return value().template as<Other>(); }
     explicit operator bool() const requires std::is_class_v<T> { return bool(value()); }
+    auto operator+(s32 count) const requires std::is_class_v<T> { return value() + count; }
+    auto operator-(s32 count) const requires std::is_class_v<T> { return value() - count; }
 
     /// Whether any of these bits is set.
     bool has(T bits) const { return (value() & bits) != 0; }
@@ -129,8 +131,6 @@ concept PointerPlace = std::is_class_v<typename P::Value> && std::is_base_of_v<P
 template <PointerPlace A, PointerPlace B> bool operator==(const A& a, const B& b) { return a.value() == b.value(); }
 template <PointerPlace A> bool operator==(const A& a, const typename A::Value& b) { return a.value() == b; }
 
-template <PointerPlace A> auto operator+(const A& a, s32 count) { return a.value() + count; }
-template <PointerPlace A> auto operator-(const A& a, s32 count) { return a.value() - count; }
 template <PointerPlace A> s32 operator-(const A& a, const typename A::Value& b) { return a.value() - b; }
 
 /// Assigning one place to another copies the value, not the C++ object.

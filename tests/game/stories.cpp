@@ -109,11 +109,11 @@ TEST(Stories, DoorsOfTheHallAskForTheKey) {
 /// As a player does it, but that she can't be beaten: to the captain, who has the key, past the beams, to the lever in
 /// the vaults, and up the tower to another captain.
 TEST(Stories, LeadFromTheYardToTheRoof) {
+    enum Task { walks, acts, fights };
     struct Stretch {
         float x, z;
-        enum { walks, acts, fights } then = walks;
+        Task then = walks;
     };
-    using enum decltype(Stretch::then);
     const struct {
         u8 map;
         std::vector<Stretch> way;
