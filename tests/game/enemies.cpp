@@ -436,11 +436,18 @@ TEST_F(Enemies, AreAimedAtWhereverTheyAreSeen) {
             }
 }
 
-/// A route may go round and round, or end in an alarm.
+/// A route may go round and round, or end in an alarm. This one is the test's own, whatever way the sample's watchman
+/// has.
 TEST_F(Enemies, FollowTheirRoutes) {
     static std::set<std::pair<int, int>> told; // kinds of triggers and their values
+    constexpr s16 corners[][2]{{3700, 4700}, {4700, 4700}, {4700, 4100}, {3700, 4100}, {3700, 4700}}; // x, z
     const auto begin = [&](u16 options, u8 route_end) -> const Character& {
         play.begin(yard);
+        u32 point = u32(stage_routes[0].first.value());
+        for (const auto& [x, z] : corners) {
+            route_points[point].x = x;
+            route_points[point++].z = z;
+        }
         play.put(player(), {6500, 0, 4500}, 0);
         const Character& watchman = play.bring(1, options, 0, route_end);
         play.put(watchman, {3700, 0, 4700}, pi / 2);
