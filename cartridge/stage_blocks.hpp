@@ -57,8 +57,8 @@ struct KindBlockPlace {
 };
 inline constexpr KindBlockPlace kind_block_places[]{
     {game::plain_block_6, {0x1E0000}, 0x5000},   {game::plain_block_9, {0x1E5000}, 0x5000},
-    {game::plain_block_12, {0x1EA000}, 0x5000},  {game::packed_block_4, {0x1EF000}, 0x5000},
-    {game::packed_block_7, {0x1F4000}, 0x5000},  {game::packed_block_2, {0x1F9000}, 0x1000},
+    {game::plain_block_12, {0x1EA000}, 0x4000},  {game::packed_block_4, {0x1EE000}, 0x5000},
+    {game::packed_block_7, {0x1F3000}, 0x6000},  {game::packed_block_2, {0x1F9000}, 0x1000},
     {game::packed_block_5, {0x1FA000}, 0x2000},  {game::packed_block_8, {0x1FC000}, 0x2000},
     {game::packed_block_10, {0x1FE000}, 0x1800}, {game::packed_block_11, {0x1FF800}, 0x0800},
 };

@@ -20,8 +20,9 @@ struct PropPart {
     };
 };
 
-/// They lie in the block that the game unpacks for all stages of this kind. Each list only calls what it draws.
-inline constexpr u32 props_block_start = 0x80335C80, props_block_size = 0x14800;
+/// They lie in the block that the game unpacks for all stages of this kind. Each list only calls what it draws. They
+/// may reach into the place of the next block, `packed_block_10`, since the sample's is empty.
+inline constexpr u32 props_block_start = 0x80335C80, props_block_size = 0x18000;
 constexpr guest::Ptr<game::DisplayCommand> prop_model_place(int number) {
     return guest::Ptr<game::DisplayCommand>(props_block_start + u32(number) * 16);
 }
