@@ -5,9 +5,11 @@
 #include <SDL.h>
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <mutex>
+#include <string_view>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -18,13 +20,18 @@ struct Frame {
     s16 left, right;
 };
 
-// The game plays from its own threads, while a restart silences the device from the main one.
+// The game plays from its own threads, while the main one looks after the device.
 static std::mutex audio_lock;
-static const char* driver = nullptr;
-static SDL_AudioDeviceID device = 0;
+static SDL_AudioDeviceID device = 0; // 0: none
+static u32 device_frequency = 0;
 static u32 frequency = 0;            // that the game wants
 static u32 last_buffer_frames = 552; // the game's usual size, until the first one comes
-static std::atomic<bool> some_device_has_gone = false;
+
+// SDL may wait for ever for a device or a sound server that doesn't answer. So whatever connects, opens or closes runs
+// on a thread of its own, one at a time, and others wait for it for a second at most. Until it is done there is no
+// device.
+static std::atomic<bool> is_busy = false;
+static std::atomic<bool> is_connecting = false; // as the first part of that
 
 // Sound that ends or begins in the middle of a wave clicks.
 static constexpr u32 fade_frames = 512;
@@ -39,31 +46,65 @@ static Frame scaled(Frame frame, u32 step) {
 
 static u32 queued_frames() { return device ? SDL_GetQueuedAudioSize(device) / sizeof(Frame) : 0; }
 
-void init_audio() {
-    SDL_InitSubSystem(SDL_INIT_AUDIO);
-    driver = SDL_GetCurrentAudioDriver();
+/// Only when nobody is busy, and under the lock, lest somebody else finds the same.
+static void in_background(auto work) {
+    is_busy = true;
+    std::thread([work] {
+        work();
+        SDL_TLSCleanup(); // SDL only does so for threads of its own
+        is_busy = false;
+    }).detach();
 }
 
-/// The one that plays by default; 0 when there is none.
-static SDL_AudioDeviceID open_device(u32 rate) {
+static void wait_while(const std::atomic<bool>& condition) {
+    constexpr u64 patience = 1'000'000'000; // nanoseconds
+    const u64 start = platform::nanoseconds();
+    while (condition && platform::nanoseconds() - start < patience)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
+
+/// The one that plays by default, as soon as the game has said at which rate. False when that fails.
+static bool open_device() {
     SDL_AudioSpec wanted{};
-    wanted.freq = int(rate);
+    {
+        const std::lock_guard lock(audio_lock);
+        if (frequency == 0) return true;
+        wanted.freq = int(frequency);
+    }
     wanted.format = AUDIO_S16LSB;
     wanted.channels = 2;
     wanted.samples = 512;
     const SDL_AudioDeviceID opened = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-    if (opened) SDL_PauseAudioDevice(opened, 0);
-    return opened;
+    if (!opened) return false;
+    const std::lock_guard lock(audio_lock);
+    SDL_PauseAudioDevice(opened, has_ended);
+    device = opened;
+    device_frequency = u32(wanted.freq);
+    return true;
+}
+
+void init_audio() {
+    in_background([] { // nobody else is there yet
+        SDL_InitSubSystem(SDL_INIT_AUDIO);
+        open_device(); // if that took so long that the game has started
+    });
+    wait_while(is_busy);
 }
 
 void set_frequency(u32 new_frequency) {
-    const std::lock_guard lock(audio_lock);
-    if (device && new_frequency == frequency) return;
-    if (device) SDL_CloseAudioDevice(device);
-    frequency = new_frequency;
-    device = open_device(frequency);
-    if (!device) std::fprintf(stderr, "[audio] SDL_OpenAudioDevice failed: %s\n", SDL_GetError());
+    {
+        const std::lock_guard lock(audio_lock);
+        frequency = new_frequency;
+        if (is_busy || (device && device_frequency == frequency)) return;
+        in_background([old = std::exchange(device, 0)] {
+            if (old) SDL_CloseAudioDevice(old);
+            if (!open_device()) std::fprintf(stderr, "[audio] SDL_OpenAudioDevice failed: %s\n", SDL_GetError());
+        });
+    }
+    wait_while(is_busy);
 }
+
+static bool some_device_has_gone = false; // as events tell
 
 void handle_audio_event(const SDL_Event& event) {
     if (event.type == SDL_AUDIODEVICEREMOVED && !event.adevice.iscapture) some_device_has_gone = true;
@@ -73,56 +114,56 @@ void handle_audio_event(const SDL_Event& event) {
 static bool stands_still(u64 now) {
     constexpr u64 patience = 4'000'000'000; // nanoseconds: headsets may take seconds to wake
     static u32 waited = 0;
-    static u64 last_fetched = 0;
+    static u64 last_fetched = now;
     const u32 waits = queued_frames();
     if (waits == 0 || waits < waited) last_fetched = now;
     waited = waits;
     return now - last_fetched > patience;
 }
 
-/// Whether there is one that still plays.
-static bool has_device(u64 now) {
-    static std::atomic<bool> is_closing = false;
+/// Always asked, as it watches how the sound goes on.
+static bool still_plays(u64 now) {
     const bool is_stuck = stands_still(now);
-    if (!device) return is_closing;
     // SDL 2 stops a lost device. SDL 3 lets it go on and plays to nobody; it only tells that some device has gone, and
     // not even that when PipeWire ends.
-    if (!some_device_has_gone && !is_stuck && SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) return true;
-    some_device_has_gone = false;
-    is_closing = true;
-    std::thread closing([lost = std::exchange(device, 0)] { // which may wait for a device that never answers
-        SDL_CloseAudioDevice(lost);
-        SDL_TLSCleanup(); // SDL only does so for threads of its own
-        is_closing = false;
-    });
-    closing.detach();
-    return true;
+    return device && device_frequency == frequency && !some_device_has_gone && !is_stuck &&
+           SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED;
+}
+
+/// A sound server may have started anew, to which SDL only connects in the beginning.
+static void connect_anew() {
+    static const char* const driver = SDL_GetCurrentAudioDriver(); // others may be there before the server is back
+    SDL_AudioQuit();
+    SDL_AudioInit(driver);
+    is_connecting = false;
+}
+
+/// ALSA finds new devices itself. Ending it takes up to a tenth of a second, in which short key presses would be lost.
+static bool only_waits_for_devices() {
+    const char* const driver = SDL_GetCurrentAudioDriver();
+    return driver && driver == std::string_view("alsa") && SDL_GetNumAudioDevices(0) == 0;
 }
 
 void replace_lost_device() {
     constexpr u64 pause = 2'000'000'000; // nanoseconds from one attempt to the next
     static u64 next_attempt = 0;
     const u64 now = platform::nanoseconds();
-    u32 rate;
     {
         const std::lock_guard lock(audio_lock);
-        if (!frequency || has_ended || has_device(now) || now < next_attempt) return;
-        rate = frequency;
+        if (still_plays(now) || !frequency || has_ended || is_busy) return;
+        if (device) return in_background([lost = std::exchange(device, 0)] { SDL_CloseAudioDevice(lost); });
+        if (now < next_attempt) return;
+        next_attempt = now + pause;
+        if (only_waits_for_devices()) return;
+        some_device_has_gone = false;
+        fade_in_left = fade_frames;
+        is_connecting = true;
+        in_background([] {
+            connect_anew();
+            if (SDL_GetNumAudioDevices(0) > 0) open_device(); // drivers complain when there is nothing to open
+        });
     }
-    // Without the lock: drivers take their time, and the game asks how much sound is waiting.
-    next_attempt = now + pause;
-    SDL_AudioQuit(); // a sound server may have started anew, to which SDL only connects in the beginning
-    if (SDL_AudioInit(driver) != 0) return;
-    if (SDL_GetNumAudioDevices(0) == 0) return; // drivers complain each time when there is nothing to open
-    SDL_AudioDeviceID opened = open_device(rate);
-    {
-        const std::lock_guard lock(audio_lock);
-        if (!device && rate == frequency) {
-            std::swap(device, opened);
-            fade_in_left = fade_frames;
-        }
-    }
-    if (opened) SDL_CloseAudioDevice(opened); // the game has changed the rate meanwhile
+    wait_while(is_connecting); // SDL 3 may crash when events are fetched meanwhile
 }
 
 static void report_throughput(u32 frames) {

@@ -9,14 +9,14 @@ namespace kestrun {
 
 void init_audio();
 
-/// Opens the device for a rate; what the old one still had to play is lost.
+/// Opens the device for a rate; what the old one still had to play is lost. Waits for it for a second at most.
 void set_frequency(u32 frequency);
 
 /// To be told of all events, so that a lost device is noticed.
 void handle_audio_event(const SDL_Event& event);
 
-/// To be called now and then, by no thread of the game, as it may take long: when the device was lost or there was
-/// none, the sound goes on with the one that plays by default now.
+/// To be called now and then by the thread that fetches events: when the device was lost or there was none, the sound
+/// soon goes on with the one that plays by default now.
 void replace_lost_device();
 
 /// Plays samples after those that still wait, left and right in turn. Dropped while there is no device.

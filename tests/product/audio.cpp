@@ -197,6 +197,24 @@ static void play_on() {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
+/// It opens when somebody listens at the other end of its pipe.
+TEST(Audio, GoesOnWithoutADeviceThatNeverOpensUntilItDoes) {
+    GuestMachine machine;
+    std::signal(SIGPIPE, SIG_IGN); // as the program does
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", "sound", 1);
+    ASSERT_EQ(mkfifo("sound", 0600), 0);
+    init_audio();
+    set_frequency(32000);
+    queue_samples(buffer, 4000);
+    EXPECT_EQ(get_frames_remaining(), 0u);
+    {
+        const std::ifstream listener("sound");
+        while (get_frames_remaining() == 0) play_on();
+    }
+    SDL_Quit();
+}
+
 /// The device plays into a pipe, and whoever listens there goes away.
 TEST(Audio, GoesOnWithAnotherDeviceWhenOneIsLost) {
     GuestMachine machine;

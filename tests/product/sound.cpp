@@ -14,6 +14,8 @@
 #include <mutex>
 #include <regex>
 #include <span>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <thread>
 #include <vector>
 
@@ -105,4 +107,24 @@ TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
     for (std::sregex_iterator report(errors.begin(), errors.end(), latency), end; report != end; ++report, ++reports)
         EXPECT_LE(std::stoi((*report)[1]), 110);
     EXPECT_GT(reports, seconds / 4);
+}
+
+TEST(Music, IsNotWaitedForWhenTheSoundServerNeverAnswers) {
+    prepare_own_program();
+    std::filesystem::copy_file(sample_cartridge_path(), "program/sample.z64");
+    const Screen screen;
+    const int server = socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0);
+    const sockaddr_un address{AF_UNIX, "server"};
+    ASSERT_EQ(bind(server, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(listen(server, 1), 0);
+    setenv("SDL_AUDIODRIVER", "pulseaudio", 1);
+    setenv("PULSE_SERVER", ("unix:" + std::filesystem::current_path().string() + "/server").c_str(), 1);
+
+    const pid_t program = start("KESTRUN_AUTOPRESS=l@0.1 exec program/kestrun >output 2>errors");
+    EXPECT_NE(ask_until(something, "grep 'all scripted presses are played' output"), "");
+    EXPECT_NE(accept(server, nullptr, nullptr), -1) << "or nobody has waited for an answer";
+    kill(program, SIGTERM);
+    int status;
+    waitpid(program, &status, 0);
+    EXPECT_EQ(status, 0);
 }
