@@ -169,8 +169,7 @@ static const char* begin_start() {
                "off in the menu, under Mods.";
     if (!platform::write_file(start_mark(), {}))
         return "The game starts without mods, since nothing can be written into its folder.\n\nShould a mod keep it "
-               "from "
-               "starting, the next start couldn't know.";
+               "from starting, the next start couldn't know.";
     is_starting = true;
     return nullptr;
 }
@@ -188,7 +187,10 @@ std::optional<u32> load_mods(const std::string& mod_game_id, const std::string& 
         context.loaded.clear();
         context.load_errors.clear();
     }
-    if (!chosen.empty()) {
+    if (chosen.empty()) {
+        std::error_code ignored;
+        fs::remove(start_mark(), ignored); // left by mods that are gone or off; the next ones aren't to blame
+    } else {
         if (const char* const reason = begin_start()) {
             vesperin::show_error_message(reason);
             return 0;

@@ -355,4 +355,9 @@ TEST_F(ModLoading, DoesWithoutModsThatEndedTheLastStart) {
     EXPECT_EQ(load_mods("test", "", mods_start), 0u) << "nothing was loaded";
     EXPECT_TRUE(is_restart_needed());
     EXPECT_FALSE(exists(folder / "mods.starting")) << "this once";
+
+    std::ofstream(folder / "mods.starting"); // as if it had ended one more start before it was turned off
+    enable_mod("crash", false);
+    EXPECT_EQ(load_mods("test", "", mods_start), 0u);
+    EXPECT_FALSE(exists(folder / "mods.starting")) << "other mods aren't to blame";
 }
