@@ -110,7 +110,6 @@ static void stages_page(MenuScreen& screen, MenuTurn& turn) {
 }
 
 void first_page(MenuScreen& screen, MenuTurn& turn) {
-    static bool quit_asked = false;
     screen.begin("Kestrun", turn.press, turn.place);
     if (screen.action("Continue", "", "Back to the game.")) turn.close = true;
     if (screen.action("Display", "", "The window and the picture.")) turn.next = display_page;
@@ -119,12 +118,9 @@ void first_page(MenuScreen& screen, MenuTurn& turn) {
     if (screen.action("Stages", "", "Goes to any stage and checkpoint.")) turn.next = stages_page;
     if (screen.action("Mods", "", "Mods change the game. Put them into the folder mods beside the program."))
         turn.next = mods_page;
-    const bool quit =
-        screen.action("Quit", quit_asked ? "Press again" : "", "Ends the game. What it hasn't saved is lost.");
-    if (quit && quit_asked) turn.then = [] { restart_program(false); };
+    if (screen.risky_action("Quit", "Ends the game. What it hasn't saved is lost."))
+        turn.then = [] { restart_program(false); };
     screen.end();
-    const bool stays = turn.place.focus == turn.place.rows - 1 && !turn.press.back && !turn.press.close;
-    quit_asked = stays && (quit || quit_asked);
 }
 
 } // namespace kestrun

@@ -246,6 +246,12 @@ bool MenuScreen::action(const char* label, const char* value, const char* row_he
     return next_row(label, value, row_help, false, false) && press.choose;
 }
 
+bool MenuScreen::risky_action(const char* label, const char* row_help) {
+    if (place->focus != rows) place->has_asked = false;
+    const bool chosen = action(label, place->has_asked ? "Press again" : "", row_help);
+    return std::exchange(place->has_asked, place->has_asked || chosen) && chosen;
+}
+
 void MenuScreen::image(float width_to_height) {
     constexpr float top = 1.6f, bottom = 8.2f, widest = 14;
     const float width = std::min((bottom - top) * width_to_height, widest), height = width / width_to_height;

@@ -26,6 +26,7 @@ public:
         float scroll = 0, light = 0; // in rows: the first one in sight, and where the light is; both glide
         float long_help = 0;         // in units: what a long help takes of the rows' room
         std::optional<MenuPress::Point> pointed_at; // where the mouse gave a row the focus that it still has
+        bool has_asked = false;                     // whether the player means it
     };
 
     /// For pictures of this size: letters are made as large as they will be seen. The context's fonts must be empty.
@@ -45,6 +46,8 @@ public:
     bool text_row(const char* label, const std::string& text, bool is_typed, const char* help);
     /// True when the player chose the row.
     bool action(const char* label, const char* value, const char* help);
+    /// The same where something is lost: true when he chose it twice. A page has one of them at most.
+    bool risky_action(const char* label, const char* help);
     /// Shows the image that set_menu_image() was given beside the title.
     void image(float width_to_height);
     void end(); // the help of the row in focus, and what the buttons do

@@ -161,7 +161,7 @@ void mods_page(MenuScreen& screen, MenuTurn& turn) {
     had_restart_row = shown.restart_needed;
     screen.begin("Mods", turn.press, turn.place);
     if (shown.restart_needed &&
-        screen.action("Restart now", "", "Mods are loaded when the game starts. What it hasn't saved is lost."))
+        screen.risky_action("Restart now", "Mods are loaded when the game starts. What it hasn't saved is lost."))
         turn.then = [] { restart_program(true); };
     for (size_t i = 0; i < shown.mods.size(); ++i) {
         const auto& [mod, enabled, needed_by, obstacle] = shown.mods[i];

@@ -282,7 +282,7 @@ TEST_F(Window, PlaysWithMods) {
 TEST_F(Window, StartsAfreshWithTheModThatWasTurnedOn) {
     make_native_mod("program/mods/greeter", "kestrun", R"("native": {"library": "code"})", "int nothing;");
     const pid_t program = start_program("KESTRUN_MENUPRESS=menu@1,down@1,down@1,down@1,down@1,ok@1,ok@1," // the mod
-                                        "right@1,back@1,up@1,ok@1 exec program/kestrun >output 2>errors");
+                                        "right@1,back@1,up@1,ok@1,ok@1 exec program/kestrun >output 2>errors");
     EXPECT_NE(ask_until(something, "grep 'mods. loading greeter' output"), "");
     kill(program, SIGTERM);
     EXPECT_EQ(wait_for_end(program), 0);
