@@ -10,6 +10,12 @@
 #include <cstdio>
 #include <string>
 
+/// Other releases have their code and data in other places: with them the program would only crash.
+static bool is_usa_release(std::span<const u8> image) {
+    constexpr size_t country = 0x3E; // in the header
+    return image.size() > country && image[country] == 'E';
+}
+
 /// Whether the dump reaches the last place that the game reads from.
 static bool is_whole(std::span<const u8> image) {
     const auto last = std::ranges::max(cartridge::assets, {}, &cartridge::Asset::offset);
@@ -36,6 +42,10 @@ int main(int argc, char** argv) {
         }
         if (!trelix::has_internal_name(*image, game::internal_name)) {
             std::fprintf(stderr, "%s: a cartridge, but of another game\n", argv[1]);
+            return 1;
+        }
+        if (!is_usa_release(*image)) {
+            std::fprintf(stderr, "%s: the game, but not its USA release, which is needed\n", argv[1]);
             return 1;
         }
         if (!is_whole(*image)) {

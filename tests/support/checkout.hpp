@@ -8,3 +8,4 @@
 std::string source_path(const std::string& path);
 std::string sample_cartridge_path();
 std::string program_path();
+std::string digest_program_path(); // by which ./run checks a dump
