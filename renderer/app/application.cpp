@@ -76,16 +76,6 @@ SetupResult Application::createInterface() {
     return SetupResult::GraphicsAPIFailed;
 }
 
-static SetupResult reportNoDevice() {
-    std::fputs("Unable to find compatible graphics device.\n", stderr);
-    return SetupResult::NoCompatibleDevice;
-}
-
-SetupResult Application::createDevice() {
-    device = renderInterface->createDevice();
-    return device ? SetupResult::Success : reportNoDevice();
-}
-
 bool Application::choosesHDR() const {
     return userConfig.internalColorFormat == InternalColorFormat::High ||
            (userConfig.internalColorFormat == InternalColorFormat::Automatic && device->getCapabilities().preferHDR);
@@ -109,14 +99,34 @@ void Application::createWorkers() {
     for (auto& uploader : bufferUploaders) uploader = std::make_unique<BufferUploader>();
 }
 
-SetupResult Application::createSwapChain() {
+void Application::destroyWorkers() {
+    swapChain.reset();
+    for (auto* worker : {&framebufferGraphicsWorker, &textureDirectWorker, &textureCopyWorker, &workloadGraphicsWorker,
+                         &presentGraphicsWorker})
+        worker->reset();
+}
+
+bool Application::createSwapChain() {
     const uint32_t textureCount = userConfig.displayBuffering == DisplayBuffering::Triple ? 3 : 2;
     if (const auto size = options.offscreenSize)
         swapChain = std::make_unique<OffscreenSwapChain>(device.get(), size->x, size->y, textureCount, swapChainFormat);
     else
         swapChain =
             presentGraphicsWorker->commandQueue->createSwapChain(appWindow->window(), textureCount, swapChainFormat);
-    return swapChain->getTextureCount() > 0 ? SetupResult::Success : reportNoDevice();
+    return swapChain->getTextureCount() > 0;
+}
+
+SetupResult Application::createDevice() {
+    do {
+        device = renderInterface->createDevice();
+        if (!device) break;
+        createWorkers();
+        if (createSwapChain()) return SetupResult::Success;
+        // The faster card of some laptops draws, but can't show anything on the screen. Then the next one is tried.
+        destroyWorkers();
+    } while (renderInterface->leaveOut(std::move(device)));
+    std::fputs("Unable to find compatible graphics device.\n", stderr);
+    return SetupResult::NoCompatibleDevice;
 }
 
 SetupResult Application::setup() {
@@ -137,9 +147,6 @@ SetupResult Application::setup() {
     if (const SetupResult result = createInterface(); result != SetupResult::Success) return result;
     if (const SetupResult result = createDevice(); result != SetupResult::Success) return result;
     if (renderHooks.init) renderHooks.init(*renderInterface, *device);
-
-    createWorkers();
-    if (const SetupResult result = createSwapChain(); result != SetupResult::Success) return result;
 
     const bool usesHDR = choosesHDR();
     shaderLibrary = std::make_unique<ShaderLibrary>(usesHDR, userConfig.hardwareResolve != HardwareResolve::Disabled);
@@ -217,10 +224,7 @@ void Application::end() {
     sharedResources.reset();
     rasterShaderCache.reset();
     textureCache.reset();
-    swapChain.reset();
-    for (auto* worker : {&framebufferGraphicsWorker, &textureDirectWorker, &textureCopyWorker, &workloadGraphicsWorker,
-                         &presentGraphicsWorker})
-        worker->reset();
+    destroyWorkers();
     shaderLibrary.reset();
     device.reset();
     renderInterface.reset();

@@ -184,11 +184,12 @@ private:
     bool saveConfiguration();
     void saveAppliedConfiguration();
     SetupResult createInterface();
-    SetupResult createDevice();
-    bool choosesHDR() const; // high-precision colour
     void createWorkers();
+    bool createSwapChain();
+    void destroyWorkers();      // and the swap chain, which belongs to one
+    SetupResult createDevice(); // with all of these
+    bool choosesHDR() const;    // high-precision colour
     void handOverFrame();
-    SetupResult createSwapChain();
 
     void drawOverlay(RenderCommandList& commands, RenderFramebuffer& picture); // on the present thread
     void handleInput();

@@ -269,6 +269,8 @@ public:
     virtual ~RenderInterface() = default;
 
     virtual std::unique_ptr<RenderDevice> createDevice() = 0;
+    /// Destroys the device, and makes no other of the same hardware. False when there is no choice.
+    virtual bool leaveOut(std::unique_ptr<RenderDevice>) { return false; }
     virtual const RenderInterfaceCapabilities& getCapabilities() const = 0;
 };
 

@@ -50,7 +50,7 @@ VulkanDevice::VulkanDevice(VulkanInterface* interface) : interface(interface) {
     };
     std::ranges::stable_sort(candidates, std::greater(), preferenceOf);
     for (const VkPhysicalDevice candidate : candidates)
-        if (preferenceOf(candidate) > 0 && open(candidate)) return;
+        if (preferenceOf(candidate) > 0 && !interface->leftOut.contains(candidate) && open(candidate)) return;
     std::fputs("Unable to find a device with the required features.\n", stderr);
 }
 

@@ -99,4 +99,9 @@ std::unique_ptr<RenderDevice> VulkanInterface::createDevice() {
     return device->handle ? std::move(device) : nullptr;
 }
 
+bool VulkanInterface::leaveOut(std::unique_ptr<RenderDevice> device) {
+    leftOut.insert(static_cast<VulkanDevice&>(*device).physicalDevice);
+    return true;
+}
+
 } // namespace Ulvo

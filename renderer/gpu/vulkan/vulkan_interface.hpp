@@ -5,6 +5,7 @@
 #include <volk.h>
 
 #include <functional>
+#include <set>
 
 namespace Ulvo {
 
@@ -25,10 +26,12 @@ public:
     ~VulkanInterface() override;
 
     std::unique_ptr<RenderDevice> createDevice() override;
+    bool leaveOut(std::unique_ptr<RenderDevice> device) override;
     const RenderInterfaceCapabilities& getCapabilities() const override { return capabilities; }
 
     VkInstance handle = VK_NULL_HANDLE;
     RenderInterfaceCapabilities capabilities;
+    std::set<VkPhysicalDevice> leftOut;
 
 private:
     VkDebugUtilsMessengerEXT messenger = VK_NULL_HANDLE;

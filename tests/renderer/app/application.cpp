@@ -208,10 +208,11 @@ protected:
         return SDL_CreateWindow("console", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 640, 480,
                                 SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE);
     }
-    void start(SDL_Window* window, bool developerMode = false) {
+    void start(SDL_Window* window, bool developerMode = false, decltype(adjustVulkanDevice) adjust = nullptr) {
         renderer = std::make_unique<OffscreenScreen>(
             memory, ApplicationOptions{.userDataPath = "data", .useConfigurationFile = true}, window);
         renderer->application.userConfig.developerMode = developerMode;
+        if (adjust) adjustVulkanDevice = adjust;
         renderer->start();
         const std::string title = window ? "console" : "Ulvo";
         setenv("WINDOW",
@@ -274,6 +275,29 @@ TEST_F(RendererWindow, ChangesItsSize) {
     for (int i = 0; i < 100 && width < 1500; ++i, play(1)) SDL_GetWindowSize(window, &width, &height);
     expectFullScreen();
     expectPicture(std::to_string(width) + "x" + std::to_string(height) + halves);
+}
+
+/// As in some laptops, where the faster card draws, but isn't connected to the screen.
+TEST_F(RendererWindow, IsDrawnByACardThatCanShowIt) {
+    // A driver that is listed twice has two cards.
+    const char* const chosen = std::getenv("VK_ICD_FILENAMES");
+    const std::string driver = chosen ? chosen : ask("ls /usr/share/vulkan/icd.d/lvp_icd*.json");
+    std::filesystem::copy_file(driver, "driver.json");
+    setenv("VK_ICD_FILENAMES", (driver + ":driver.json").c_str(), 1);
+
+    static PFN_vkGetPhysicalDeviceSurfaceSupportKHR supports;
+    static VkPhysicalDevice unconnected; // the first that is asked
+    const auto refuse = [](VkPhysicalDevice card, uint32_t queues, VkSurfaceKHR surface, VkBool32* presents) {
+        if (!unconnected) unconnected = card;
+        const VkResult result = supports(card, queues, surface, presents);
+        if (card == unconnected) *presents = VK_FALSE;
+        return result;
+    };
+    start(openWindow(), false, [=](auto&, auto&) { // by then Vulkan's functions are known
+        if (!supports) supports = std::exchange(vkGetPhysicalDeviceSurfaceSupportKHR, refuse);
+    });
+    EXPECT_TRUE(unconnected);
+    expectPicture("640x480 srgb(0,255,0) srgb(0,0,255)");
 }
 
 TEST_F(RendererWindow, IsOpenedWhenTheOwnerHasNone) {
