@@ -68,8 +68,10 @@ script news not_after_jump                      # nor after her death
   play odo_there reach
   play odo_there turn_right 270                 # back to Wren
   say 3s before_the_lamps
-  wait 3.5s
-  walk odo_there 5300 4500 5350 3850 1
+  wait 2.8s
+  play odo_there turn_right 270                 # to where he came from
+  wait_for figure odo_there
+  walk odo_there 5300 4200 5350 3850 1
   glide target 2 nobody 0 5000 130 4260 2s      # round to where the player sees her from
   glide eye 2 nobody 0 5000 130 3890 2s
   wait 2.2s
