@@ -192,23 +192,22 @@ Solid lift() {
     }
     return lift;
 }
-/// On a casing that is in the floor until it goes up: nobody gets under it.
-Solid lift_on_casing() {
-    constexpr float depth = 280, board = 28, half = 56, post = 7;
-    Solid casing;
-    for (float y = -depth; y < 0; y += board) {
-        const bool is_dark = int(y / board) % 2;
-        const float side = half - (is_dark ? 3.0f : 1.5f);
-        casing.box(is_dark ? dark_oak : oak, {-side, y, -side}, {side, y + board, side});
-    }
+/// On a cage that is in the floor until it goes up: nobody gets under it, but the eye sees through.
+Solid lift_on_cage() {
+    constexpr float depth = 280, half = 56, post = 7, rail = 5, gap = 94;
+    Solid lift = cartridge::lift(), posts;
     for (const float x : {-half, half - post})
-        for (const float z : {-half, half - post}) casing.box(iron, {x, -depth, z}, {x + post, 0, z + post});
-    for (Solid::Part& part : casing.parts) // nobody sees them from above or below
+        for (const float z : {-half, half - post}) posts.box(iron, {x, -depth, z}, {x + post, 0, z + post});
+    for (Solid::Part& part : posts.parts) // nobody sees their ends
         std::erase_if(part.triangles, [](const ModelTriangle& t) {
             return t[0].place.y == t[1].place.y && t[1].place.y == t[2].place.y;
         });
-    Solid lift = cartridge::lift();
-    add(lift, casing);
+    add(lift, posts);
+    for (const float side : {-half + 1, half - 1 - rail})
+        for (float y = -gap; y > -depth; y -= gap) {
+            lift.box(iron, {side, y, post - half}, {side + rail, y + rail, half - post});
+            lift.box(iron, {post - half, y, side}, {half - post, y + rail, side + rail});
+        }
     return lift;
 }
 /// On a wall behind it, with a pipe that comes up from the floor.
@@ -412,7 +411,7 @@ Bytes props_block() {
     put(PropModel::jar, jar());
     put(PropModel::sherds, sherds());
     put_pane(block);
-    put(PropModel::lift, lift_on_casing());
+    put(PropModel::lift, lift_on_cage());
     put(PropModel::switch_box, switch_box());
     put(PropModel::bundle, bundle());
     put(PropModel::rounds, rounds());
