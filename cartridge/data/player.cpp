@@ -120,7 +120,7 @@ void view() {
     const PlayerUpdateConstants& view = *player_update_constants;
     view.half_angle = pi / 360;
     view.half_height = 120;
-    view.near = 400;
+    view.near = 600; // beyond the place of the eye, or she would change before it with each run
     view.far = 1000;
     view.below_head = 20;
     view.whole_turn = 2 * pi;

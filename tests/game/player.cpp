@@ -109,6 +109,7 @@ TEST(Player, WalksWhereTheStickPoints) {
         EXPECT_GE(distance, c.least);
         EXPECT_LE(distance, c.most);
         EXPECT_EQ(her().flags.has(Character::crouches), c.pad.held == pad_z);
+        EXPECT_EQ(her().detail, 1) << "or her figure would change before the eye";
         play.step(30);
         EXPECT_EQ(her().state, PlayerState::stands);
     }
