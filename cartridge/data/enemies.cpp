@@ -226,17 +226,21 @@ void ways() {
     put_pair(curve_ends, 0.5, 0.5);
     for (u32 i = 0; i < stuck_below.count; ++i) stuck_below[i] = 1.0;
 
+    // A way's first curve begins at rest by itself, and ends at twice his speed. So he hurries through its beginning,
+    // or he would run on the spot, and takes his time for the rest, or he would slide.
     const RouteConstants& route = *route_constants;
-    route.first_share = route.share = route.end = 1;
-    route.slow_until = 0.1;
-    route.slow_speed = 0.5;
+    route.first_share = 0.75;
+    route.slow_until = 0.4;
+    route.slow_speed = 2.7;
+    route.share = route.end = 1;
 
     const PursuitConstants& pursuit = *pursuit_constants;
     pursuit.halfway = 0.5;
-    pursuit.first_share = pursuit.share = pursuit.end = 1;
-    pursuit.slow_until = 0.1;
-    pursuit.slow_speed = 0.5;
-    pursuit.fast_until = 0.15;
+    pursuit.first_share = 0.7;
+    pursuit.slow_until = 0.2;
+    pursuit.slow_speed = 4.3;
+    pursuit.fast_until = 0.5;
+    pursuit.share = pursuit.end = 1;
     pursuit.beside_runner = 100;
     pursuit.beside_other_runner = -100;
 }

@@ -53,7 +53,7 @@ MapPlan yard(bool for_title) {
 
     // Two watchmen, who come when the player goes towards them, or as soon as he has heard the news.
     plan.route(1, {{3700, 4700}, {4700, 4700}, {4700, 4100}, {3700, 4100}, {3700, 4700}});
-    plan.route(2, {{5600, 6000}, {6300, 6000}});
+    plan.route(2, {{5600, 6000}, {5830, 6000}, {6070, 6000}, {6300, 6000}}); // or he would slow down all the way
     CharacterPlacement& first = put_enemy(plan, ground, {3700, 0, 4700}, 90, Person::watchman, Weapon::repeater, 1, 2);
     first.item = u8(Booty::repeater_rounds);
     first.orders->route = u8(1);

@@ -257,8 +257,8 @@ const StateCase state_cases[]{
     {.name = "is stuck",
      .state = EnemyState::is_stuck,
      .options = Orders::charges,
-     .player = {5831, 0, 4151},
-     .enemy = {5193, 0, 4230},
+     .player = {5736, 0, 3944},
+     .enemy = {5228, 0, 4773},
      .number = 6},
     {.name = "turns to his goal", .state = EnemyState::turns_to_goal, .options = Orders::never_reacts | 0x1000},
     {.name = "takes cover",
@@ -436,18 +436,51 @@ TEST_F(Enemies, AreAimedAtWhereverTheyAreSeen) {
             }
 }
 
-/// A route may go round and round, or end in an alarm. This one is the test's own, whatever way the sample's watchman
-/// has.
+/// Has the first watchman go round so wide a rectangle: the sample's own may change.
+static void give_route(s16 width) {
+    const s16 left = 3700, right = s16(left + width);
+    const s16 corners[][2]{{left, 4700}, {right, 4700}, {right, 4100}, {left, 4100}, {left, 4700}}; // x, z
+    const Route& route = stage_routes[0];
+    route.count = u8(std::size(corners));
+    u32 point = u32(route.first.value());
+    for (const auto& [x, z] : corners) {
+        route_points[point].x = x;
+        route_points[point++].z = z;
+    }
+}
+
+/// A way's first curve begins at rest and ends in a hurry by itself, and feet would slide.
+TEST_F(Enemies, SetOutAtTheirPace) {
+    constexpr u16 runs = 0x40; // of the options
+    for (const u16 gait : {u16(0), runs})
+        for (const s16 width : {500, 1000, 1700}) {
+            SCOPED_TRACE(testing::Message() << (gait ? "runs " : "walks ") << width);
+            play.begin(yard);
+            give_route(width);
+            play.put(player(), {6500, 0, 4500}, 0);
+            const Character& watchman = play.bring(1, Orders::never_reacts | gait, 0, Orders::goes_round);
+            play.put(watchman, {3700, 0, 4700}, pi / 2);
+            const float pace = gait ? 11.0f : 3.13f;
+            int frames = 0, slow_frames = 0;
+            while (watchman.curve <= 1 && frames < 500) {
+                const Point before = *watchman.position;
+                play.step(1);
+                if (watchman.state != EnemyState::patrols) continue;
+                const float way = plan_distance(before, *watchman.position);
+                EXPECT_LT(way, 1.8f * pace);
+                slow_frames += way < 0.5f * pace;
+                ++frames;
+            }
+            EXPECT_LE(slow_frames, 2 + frames / 10) << "he runs on the spot";
+        }
+}
+
+/// A route may go round and round, or end in an alarm.
 TEST_F(Enemies, FollowTheirRoutes) {
     static std::set<std::pair<int, int>> told; // kinds of triggers and their values
-    constexpr s16 corners[][2]{{3700, 4700}, {4700, 4700}, {4700, 4100}, {3700, 4100}, {3700, 4700}}; // x, z
     const auto begin = [&](u16 options, u8 route_end) -> const Character& {
         play.begin(yard);
-        u32 point = u32(stage_routes[0].first.value());
-        for (const auto& [x, z] : corners) {
-            route_points[point].x = x;
-            route_points[point++].z = z;
-        }
+        give_route(1000);
         play.put(player(), {6500, 0, 4500}, 0);
         const Character& watchman = play.bring(1, options, 0, route_end);
         play.put(watchman, {3700, 0, 4700}, pi / 2);
