@@ -2,7 +2,11 @@
 
 #include <algorithm>
 #include <compare>
+#include <set>
 #include <tuple>
+
+#define XXH_INLINE_ALL
+#include <xxhash.h>
 
 namespace Ulvo {
 
@@ -43,10 +47,27 @@ static std::map<uint32_t, uint32_t> findGivenIds(const MatchedFrame& frame) {
     return worlds;
 }
 
+static std::span<const VertexPosition> verticesOf(const WorkloadDrawData& data, uint32_t world) {
+    const size_t first = data.worldFirstVertices[world];
+    const size_t end =
+        world + 1 < data.worldFirstVertices.size() ? data.worldFirstVertices[world + 1] : data.vertexCount();
+    return std::span(data.positions).subspan(first, end - first);
+}
+
+static std::vector<uint64_t> hashShapes(const WorkloadDrawData& data) {
+    std::vector<uint64_t> shapes;
+    for (uint32_t i = 0; i < data.worldTransforms.size(); ++i) {
+        const auto bytes = std::as_bytes(verticesOf(data, i));
+        shapes.push_back(XXH3_64bits(bytes.data(), bytes.size()));
+    }
+    return shapes;
+}
+
 void FrameMatcher::match(WorkloadDrawData& drawData) {
     previous = std::exchange(current, {.drawData = &drawData});
     current.cameras = findCameras(current);
     current.worldsById = findGivenIds(current);
+    current.shapes = hashShapes(drawData);
     current.views.resize(drawData.viewTransforms.size());
     current.worlds.resize(drawData.worldTransforms.size());
     current.tiles.resize(drawData.rdpTiles.size());
@@ -88,16 +109,8 @@ void FrameMatcher::matchWorld(uint32_t index, uint32_t before) {
     if (group.vertex == 0) return;
 
     // The model itself may have changed its shape.
-    const auto vertices = [](const WorkloadDrawData& d, uint32_t i) {
-        const size_t first = d.worldFirstVertices[i];
-        const size_t end = i + 1 < d.worldFirstVertices.size() ? d.worldFirstVertices[i + 1] : d.vertexCount();
-        return std::span(d.positions).subspan(first, end - first);
-    };
-    const auto now = vertices(data, index), then = vertices(dataBefore, before);
-    const auto isEqual = [](const VertexPosition& a, const VertexPosition& b) {
-        return a.x == b.x && a.y == b.y && a.z == b.z;
-    };
-    if (now.size() != then.size() || std::ranges::equal(now, then, isEqual)) return;
+    const auto now = verticesOf(data, index), then = verticesOf(dataBefore, before);
+    if (now.size() != then.size() || current.shapes[index] == previous.shapes[before]) return;
     const auto difference = [](const VertexPosition& a, const VertexPosition& b) {
         return VertexPosition{int16_t(a.x - b.x), int16_t(a.y - b.y), int16_t(a.z - b.z)};
     };
@@ -147,31 +160,33 @@ struct DrawState {
     auto operator<=>(const DrawState&) const = default;
 };
 
-struct Draw {
-    const DrawCall* call;
-    bool matchesWorlds = false, matchesTiles = false;
-};
+using Model = std::pair<uint32_t, uint32_t>; // its first and its last world transform
 
-using Draws = std::multimap<DrawState, Draw>;
+struct AlikeDraws {
+    std::set<Model> models; // each may take many calls
+    std::vector<const DrawCall*> textured;
+};
 
 bool isToldApartByDraws(const TransformGroup& group) {
     return group.id == TransformGroup::Automatic || (group.id != TransformGroup::NeverMatched && group.order == 1);
 }
 
-Draws findDraws(const MatchedFrame& frame, const Camera& camera) {
-    Draws draws;
+std::map<DrawState, AlikeDraws> findDraws(const MatchedFrame& frame, const Camera& camera) {
+    std::map<DrawState, AlikeDraws> draws;
     for (const Projection* projection : camera.projections)
         for (const DrawCall& call : projection->drawCalls) {
             if (!call.interpolationEnabled) continue;
-            Draw draw{&call};
+            bool matchesWorlds = false, matchesTiles = false;
             uint32_t ids = 0;
             for (uint32_t i = call.minWorldIndex; i <= call.maxWorldIndex; ++i) {
                 const TransformGroup& group = frame.worldGroup(i);
                 ids = ids * 33 ^ group.id;
-                draw.matchesWorlds |= isToldApartByDraws(group);
-                draw.matchesTiles |= group.tile != 0;
+                matchesWorlds |= isToldApartByDraws(group);
+                matchesTiles |= group.tile != 0;
             }
-            draws.insert({{call.combine, call.otherMode, call.geometryMode, call.triangleCount, ids}, draw});
+            AlikeDraws& alike = draws[{call.combine, call.otherMode, call.geometryMode, call.triangleCount, ids}];
+            if (matchesWorlds) alike.models.emplace(call.minWorldIndex, call.maxWorldIndex);
+            if (matchesTiles) alike.textured.push_back(&call);
         }
     return draws;
 }
@@ -205,34 +220,46 @@ std::optional<float> worldDistance(const float4x4& now, const float4x4& viewProj
 void FrameMatcher::matchCameras(const Camera& camera, const Camera& before) {
     matchViews(camera, before);
 
-    const Draws draws = findDraws(current, camera), drawsBefore = findDraws(previous, before);
+    const auto draws = findDraws(current, camera), drawsBefore = findDraws(previous, before);
+    std::vector<std::pair<uint32_t, uint32_t>> worlds; // now and then, which may be of the same thing
+    const auto addWorlds = [&](const Model& now, const Model& then) {
+        if (now.second - now.first != then.second - then.first) return;
+        for (uint32_t i = now.first, j = then.first; i <= now.second; ++i, ++j) {
+            const TransformGroup& group = current.worldGroup(i);
+            if (group.id == previous.worldGroup(j).id && isToldApartByDraws(group) &&
+                verticesOf(*current.drawData, i).size() == verticesOf(*previous.drawData, j).size())
+                worlds.emplace_back(i, j);
+        }
+    };
+    for (const auto& [state, now] : draws) {
+        const auto then = drawsBefore.find(state);
+        if (then == drawsBefore.end()) continue;
+        for (const Model& model : now.models)
+            for (const Model& modelBefore : then->second.models) addWorlds(model, modelBefore);
+        for (const DrawCall* a : now.textured)
+            for (const DrawCall* b : then->second.textured)
+                for (uint32_t i = 0; i < a->rdpTileCount && a->rdpTileCount == b->rdpTileCount; ++i)
+                    matchTile(a->rdpTileIndex + i, b->rdpTileIndex + i);
+    }
+
     const float4x4 &viewProj = current.viewProj(*camera.projections.front()),
                    &viewProjBefore = previous.viewProj(*before.projections.front());
-    std::vector<std::tuple<float, uint32_t, uint32_t>> worldPairs;
-    const auto addWorldPairs = [&](const DrawCall& now, const DrawCall& then) {
-        if (now.maxWorldIndex - now.minWorldIndex != then.maxWorldIndex - then.minWorldIndex) return;
-        for (uint32_t i = now.minWorldIndex, j = then.minWorldIndex; i <= now.maxWorldIndex; ++i, ++j) {
-            const TransformGroup& group = current.worldGroup(i);
-            if (group.id != previous.worldGroup(j).id || !isToldApartByDraws(group)) continue;
+    // Another part of a figure may have as many triangles, and would tear it. So what kept its shape comes first.
+    for (const bool keepsShape : {true, false}) {
+        std::vector<std::tuple<float, uint32_t, uint32_t>> nearest;
+        for (const auto& [i, j] : worlds) {
+            if (current.worlds[i].previousIndex || worldTaken[j] ||
+                (current.shapes[i] == previous.shapes[j]) != keepsShape)
+                continue;
             const auto distance =
                 worldDistance(current.drawData->worldTransforms[i], viewProj, previous.drawData->worldTransforms[j],
                               viewProjBefore, previous.worlds[j].movement);
-            if (distance) worldPairs.emplace_back(*distance, i, j);
+            if (distance) nearest.emplace_back(*distance, i, j);
         }
-    };
-    for (const auto& [state, draw] : draws) {
-        const auto [first, last] = drawsBefore.equal_range(state);
-        for (auto it = first; it != last; ++it) {
-            const Draw& then = it->second;
-            if (draw.matchesWorlds && then.matchesWorlds) addWorldPairs(*draw.call, *then.call);
-            if (draw.matchesTiles && then.matchesTiles && draw.call->rdpTileCount == then.call->rdpTileCount)
-                for (uint32_t i = 0; i < draw.call->rdpTileCount; ++i)
-                    matchTile(draw.call->rdpTileIndex + i, then.call->rdpTileIndex + i);
-        }
+        std::ranges::sort(nearest);
+        for (const auto& [distance, i, j] : nearest)
+            if (!current.worlds[i].previousIndex && !worldTaken[j]) matchWorld(i, j);
     }
-    std::ranges::sort(worldPairs);
-    for (const auto& [distance, index, indexBefore] : worldPairs)
-        if (!current.worlds[index].previousIndex && !worldTaken[indexBefore]) matchWorld(index, indexBefore);
 }
 
 void FrameMatcher::matchTile(uint32_t index, uint32_t before) {

@@ -24,6 +24,7 @@ struct MatchedFrame {
     WorkloadDrawData* drawData = nullptr;
     std::vector<Camera> cameras;
     std::map<uint32_t, uint32_t> worldsById; // with ids that the game gave
+    std::vector<uint64_t> shapes;            // hashes of each world transform's vertices
 
     // One element for each of the frame's.
     std::vector<TransformInterpolation> views, worlds;

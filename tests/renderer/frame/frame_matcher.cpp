@@ -66,6 +66,10 @@ TEST(FrameMatcher, TellsThingsApart) {
         std::vector<int> found;
     } cases[] = {
         {"the nearest", {{{0, 0, 0}}, {{100, 0, 0}}}, {{{98, 0, 0}}, {{2, 0, 0}}}, {1, 0}},
+        {"by their shapes",
+         {{.position = {0, 0, 0}, .corner = {1}}, {.position = {9, 0, 0}, .corner = {2}}},
+         {{.position = {0, 0, 0}, .corner = {2}}, {.position = {9, 0, 0}, .corner = {1}}},
+         {1, 0}},
         {"another kind of draw", {{{0, 0, 0}, {}, 1}}, {{{0, 0, 0}, {}, 2}}, {-1}},
         {"by their ids", {{{0, 0, 0}, seven}, {{9, 0, 0}, eight}}, {{{0, 0, 0}, eight}, {{9, 0, 0}, seven}}, {1, 0}},
         {"one id for many", {{{0, 0, 0}, many}, {{9, 0, 0}, many}}, {{{9, 0, 0}, many}, {{0, 0, 0}, many}}, {1, 0}},
