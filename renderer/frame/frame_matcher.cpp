@@ -118,8 +118,12 @@ void FrameMatcher::matchWorld(uint32_t index, uint32_t before) {
     current.movesVertices = true;
 }
 
-/// Whether what was in the middle of the picture, some way into it, has left it at once.
+/// Whether what was in the middle of the picture, some way into it, has left it at once, or is seen from another side.
 static bool isCut(const float4x4& viewProjBefore, const float4x4& viewProj) {
+    constexpr float cosineOfWidestTurn = 0.87f;
+    const auto direction = [](const float4x4& m) { return float3{m[0].w, m[1].w, m[2].w}; }; // none when it is flat
+    const float3 before = direction(viewProjBefore), after = direction(viewProj);
+    if (dot(before, after) < cosineOfWidestTurn * length(before) * length(after)) return true;
     const float4 middle = float4{0, 0, 0.95f, 1} * inverse(viewProjBefore);
     const float4 now = middle / middle.w * viewProj;
     return !(std::abs(now.x) <= now.w && std::abs(now.y) <= now.w);
