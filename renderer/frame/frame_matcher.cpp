@@ -79,8 +79,12 @@ void FrameMatcher::match(WorkloadDrawData& drawData) {
         if (const auto before = previous.worldsById.find(id); before != previous.worldsById.end())
             matchWorld(index, before->second);
 
-    // Every camera goes on from the one that is most like it.
-    std::vector<std::tuple<float, uint32_t, uint32_t>> pairs;
+    // Every camera goes on from the one that is most like it, first of all from one that shared its part of the screen:
+    // players who stand together see the same.
+    const auto place = [](const MatchedFrame& frame, const Projection& projection) {
+        return frame.drawData->rspViewports[projection.transformIndex];
+    };
+    std::vector<std::tuple<bool, float, uint32_t, uint32_t>> pairs;
     for (uint32_t i = 0; i < current.cameras.size(); ++i)
         for (uint32_t j = 0; j < previous.cameras.size(); ++j) {
             const Camera &camera = current.cameras[i], &before = previous.cameras[j];
@@ -88,11 +92,12 @@ void FrameMatcher::match(WorkloadDrawData& drawData) {
             const Projection &a = *camera.projections.front(), &b = *before.projections.front();
             const float difference = matrixAbsDifference(current.view(a), previous.view(b)) +
                                      matrixAbsDifference(current.projection(a), previous.projection(b));
-            if (std::isfinite(difference)) pairs.emplace_back(difference, i, j);
+            if (std::isfinite(difference))
+                pairs.emplace_back(!(place(current, a) == place(previous, b)), difference, i, j);
         }
     std::ranges::sort(pairs);
     std::vector<bool> matched(current.cameras.size()), taken(previous.cameras.size());
-    for (const auto& [difference, i, j] : pairs) {
+    for (const auto& [isElsewhere, difference, i, j] : pairs) {
         if (matched[i] || taken[j]) continue;
         matched[i] = taken[j] = true;
         matchCameras(current.cameras[i], previous.cameras[j]);

@@ -1,5 +1,6 @@
 #include "renderer/frame/interpolated_transforms.hpp"
 
+#include <cmath>
 #include <gtest/gtest.h>
 
 using namespace Ulvo;
@@ -23,6 +24,7 @@ struct Frame : WorkloadDrawData {
         viewTransforms.push_back(identityMatrix);
         viewProjTransforms.push_back(projTransforms.back());
         viewProjGroupIndices.push_back(0);
+        rspViewports.emplace_back();
         FramebufferPair& pair = currentFramebufferPair();
         pair.addProjection(1, ProjectionType::Perspective);
         for (const Thing& thing : things) {
@@ -81,6 +83,42 @@ TEST(FrameMatcher, TellsThingsApart) {
         FrameMatcher matcher;
         EXPECT_EQ(match(matcher, before), std::vector<int>(c.before.size(), -1)) << c.what;
         EXPECT_EQ(match(matcher, now), c.found) << c.what;
+    }
+}
+
+TEST(FrameMatcher, TellsViewsApart) {
+    /// Players beside each other on the screen, who look at one thing from these sides.
+    struct Views : WorkloadDrawData {
+        explicit Views(const std::vector<float>& angles) {
+            constexpr float distance = 10;
+            startFramebufferPair(0x100000, 0, 2, 320, 0);
+            for (const float angle : angles) {
+                const float s = std::sin(angle), c = std::cos(angle);
+                const uint32_t index = uint32_t(viewTransforms.size());
+                viewTransforms.push_back(
+                    {{{c, 0, s, s}, {0, 1, 0, 0}, {-s, 0, c, c}, {0, 0, 0.95f * distance, distance}}});
+                projTransforms.push_back(identityMatrix);
+                viewProjTransforms.push_back(viewTransforms.back());
+                viewProjGroupIndices.push_back(0);
+                rspViewports.push_back({.translate = {float(index), 0, 0}});
+                currentFramebufferPair().addProjection(index, ProjectionType::Perspective);
+            }
+        }
+    };
+    const struct {
+        const char* what;
+        std::vector<float> before, now;
+        std::vector<uint32_t> found; // 0 for none
+    } cases[] = {{"a step aside", {0}, {0.3f}, {1}},
+                 {"another side", {0}, {0.7f}, {0}},
+                 {"players who change places", {0, 0.3f}, {0.3f, 0}, {1, 2}}};
+    for (const auto& c : cases) {
+        Views before(c.before), now(c.now);
+        FrameMatcher matcher;
+        matcher.match(before);
+        matcher.match(now);
+        for (size_t i = 0; i < c.found.size(); ++i)
+            EXPECT_EQ(matcher.frame().views[i + 1].previousIndex.value_or(0), c.found[i]) << c.what;
     }
 }
 
