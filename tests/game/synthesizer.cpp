@@ -125,6 +125,41 @@ TEST_F(SynthesizerVoices, PansWithTheSamePower) {
     }
 }
 
+TEST_F(SynthesizerVoices, StopWithoutClicksWhileTheyFade) {
+    const Ptr<WaveTable> wave = studio.wave(WaveKind::raw, sine(100, 1000), 0, 1000);
+    for (const s16 goal : {0, 0x7FFF})
+        for (const double seconds : {0.02, 0.03, 0.04}) {
+            const Ptr<VirtualVoice> voice = studio.voice();
+            start(voice, wave);
+            synth_set_volume(voice, s16(0x7FFF - goal), 0);
+            studio.play(0.1);
+            studio.left.clear();
+            synth_set_volume(voice, goal, 100'000);
+            studio.play(seconds);
+            synth_stop_voice(voice);
+            studio.play(0.1);
+            EXPECT_LT(highest_step(left()), 0.04) << "to " << goal << ", after " << seconds;
+        }
+}
+
+TEST_F(SynthesizerVoices, StopWithoutClicksRightAfterAnotherChange) {
+    const Ptr<VirtualVoice> voice = studio.voice();
+    const Ptr<WaveTable> wave = studio.wave(WaveKind::raw, sine(100, 1000), 0, 1000);
+    for (int stops = 0; stops < 12; ++stops) { // at other places of a sub-frame each time, as ticks are a bit shorter
+        start(voice, wave);
+        studio.play(0.5);
+        studio.left.clear();
+        SoundStudio::player = [&] {
+            synth_set_pan(voice, 1);
+            synth_stop_voice(voice);
+            SoundStudio::player = {};
+        };
+        studio.play(0.1);
+        EXPECT_LT(highest_step(left()), 0.04) << stops;
+        EXPECT_EQ(loudness(left(0.05)), 0);
+    }
+}
+
 TEST_F(SynthesizerVoices, VolumesChangeWithoutClicks) {
     const Ptr<VirtualVoice> voice = studio.voice();
     start(voice, studio.wave(WaveKind::adpcm, sine(100, 1000), 0, 1000));

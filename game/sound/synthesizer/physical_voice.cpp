@@ -244,7 +244,12 @@ Ptr<AudioCommand> pvoice_pull(Ptr<PhysicalVoice> voice, s32 time, Ptr<AudioComma
     while (const Ptr<UpdateEvent> event = voice->first_event) {
         s32 before = std::max(0, whole_sub_frames(event->time - time)); // what comes late happens at once
         if (before > remaining) break;
-        if (event->change == SoundChange::stop) before = remaining; // no sound ends within a sub-frame
+        if (event->change == SoundChange::stop) { // what is heard fades out within a whole sub-frame
+            if (remaining == 0 && voice->reader->position != 0) break;
+            before = remaining;
+            settle(*voice);
+            set_volume(*voice, 0, sub_frame_samples);
+        }
         if (!begins_or_ends(event->change)) end = envmixer_pull(voice, place, 0, 0, end, before);
         apply(voice, *event);
         remaining -= before;
