@@ -43,8 +43,10 @@ int main(int argument_count, char** arguments) {
             sound_stop(4, 0);
             write("sound", sound);
         }
-        for (const u16 song : {0, 1}) {
-            constexpr double seconds = 70;
+        std::set<u32> tunes;
+        for (u16 song = 0; song < song_count; ++song) {
+            if (!tunes.insert(song_starts[song].value().value).second) continue;
+            constexpr double seconds = 130; // until the longest one begins again
             sound_play_song(song, 127, 64, 0);
             const u64 start = platform::nanoseconds();
             SoundingConsole::listen(seconds);

@@ -6,6 +6,7 @@
 #include "game/sound/synthesizer/effect_unit.hpp"
 #include "game/sound/synthesizer/physical_voice.hpp"
 
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -76,17 +77,18 @@ static void fill_synthesizer() {
 }
 
 static void fill_requests() {
-    u32 place = songs_place.value;
-    const auto put_song = [&](u32 first, u32 end, SongIndex song) {
-        const CartridgeOffset start{place};
-        place += u32(compiled_song(song).size());
-        for (u32 i = first; i < end; ++i) {
-            song_starts[i] = start;
-            song_ends[i] = CartridgeOffset{place};
-        }
-    };
-    put_song(0, 1, title_tune);
-    put_song(1, song_count, quiet_tune);
+    std::array<SongIndex, song_count> tunes;
+    tunes.fill(quiet_tune);
+    for (const u32 song : {4, 10, 13, 14}) tunes[song] = castle_tune;
+    tunes[0] = title_tune, tunes[8] = defeat_tune, tunes[15] = danger_tune, tunes[16] = worried_tune;
+
+    CartridgeOffset starts[tune_count + 1]{songs_place};
+    for (u32 tune = 0; tune < tune_count; ++tune)
+        starts[tune + 1] = starts[tune] + u32(compiled_song(SongIndex(tune)).size());
+    for (u32 song = 0; song < song_count; ++song) {
+        song_starts[song] = starts[tunes[song]];
+        song_ends[song] = starts[tunes[song] + 1];
+    }
     lowest_sound_pitch = -12;
     highest_sound_pitch = 12;
 }
