@@ -150,8 +150,8 @@ static const Song quiet{
     .parts =
         {
             {marimba, "@ff r/4 c5/8 e g/2 | r/4 a4/8 c5 f/2 | r/4 d/8 f a/2 | r/4 g/8 f d/2 |"
-                      "r/4 c/8 e a/2 | r/4 f/8 e c/2 | r/4 bb4/8 d5 f/2 | r/4 g4/8 bb c5/4 e |"
-                      "r d/8 f a/2 | r/4 g/8 e c/2 | r/4 a4/8 bb d5/2 | r/4 f/8 d g4/2 |"},
+                      "r/4 c/8 e a/2 | r/4 f/8 d c/2 | r/4 bb4/8 d5 f/2 | r/4 g4/8 bb c5/4 e |"
+                      "r d/8 f a/2 | r/4 g/8 e c/2 | r/4 g4/8 bb d5/2 | r/4 f/8 d g4/2 |"},
 
             {solo_flute, "(r/1 |)*4"
                          "@mf e5/2. g/4 | f/2 e/4 c | d/2. f/4 | @< g/1 |"
