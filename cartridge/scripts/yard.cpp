@@ -51,6 +51,7 @@ script news not_after_jump                      # nor after her death
   prop driftwood start
   flag story_began 1
   scene begins
+  music begins 14                               # the stage's own, which then goes on
   look 1  4700 260 4900  5000 100 4300
   show_view 1
   place odo_there odo 5550 0 4000 0 none here

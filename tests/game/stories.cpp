@@ -64,7 +64,11 @@ TEST(Stories, LeadThroughTheYard) {
     StoryPlay play;
     play.start(0);
     EXPECT_TRUE(game_mode_bits.has(event_is_updated)) << "Odo has news";
+    play.step(10);
+    const u8 music = current_track;
+    EXPECT_NE(music, no_track) << "the scene is silent";
     ASSERT_TRUE(play.ends_within(40 * 30));
+    EXPECT_EQ(current_track, music) << "it goes on in play";
     EXPECT_EQ(game_mode_bits, mode_play | play_is_updated);
     EXPECT_TRUE(game_flag_test(99));
 
