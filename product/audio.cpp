@@ -73,7 +73,7 @@ static bool open_device() {
     }
     wanted.format = AUDIO_S16LSB;
     wanted.channels = 2;
-    wanted.samples = 512;
+    wanted.samples = 1024; // with 512, a busy machine leaves gaps, however much waits here
     const SDL_AudioDeviceID opened = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
     if (!opened) return false;
     const std::lock_guard lock(audio_lock);
