@@ -18,4 +18,11 @@ constexpr Point cross(Point a, Point b) {
 inline float length(Point p) { return std::sqrt(dot(p, p)); }
 inline Point unit(Point p) { return p * (1 / length(p)); }
 
+// The C library's own functions of floats are rounded differently from release to release. These go by way of doubles,
+// so that figures move alike wherever the sample is built.
+inline float sine(float angle) { return float(std::sin(double(angle))); }
+inline float cosine(float angle) { return float(std::cos(double(angle))); }
+inline float arc_sine(float sine) { return float(std::asin(double(sine))); }
+inline float arc_tangent(float y, float x) { return float(std::atan2(double(y), double(x))); }
+
 } // namespace cartridge

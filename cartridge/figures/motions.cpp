@@ -188,12 +188,12 @@ Score roll() {
     constexpr float degree = std::numbers::pi_v<float> / 180, whole_way = 213;
     // The whole figure leans so far forward, with the knees drawn up.
     const auto rolled = [](float lean, float y, float z) {
-        const float u = lean * degree, up = std::cos(u), ahead = std::sin(u);
+        const float u = lean * degree, up = cosine(u), ahead = sine(u);
         const float ankle_y = y - 38 * up - 22 * ahead, ankle_z = z - 38 * ahead + 22 * up;
         // Feet are told by their soles, which turn about the ball.
         const float heel = (lean - 20) * degree;
-        const float lifted = ankle_y - Body::ankle * std::cos(heel) - Body::ball * std::sin(heel);
-        const float sole_z = ankle_z - Body::ball * (1 - std::cos(heel)) - Body::ankle * std::sin(heel);
+        const float lifted = ankle_y - Body::ankle * cosine(heel) - Body::ball * sine(heel);
+        const float sole_z = ankle_z - Body::ball * (1 - cosine(heel)) - Body::ankle * sine(heel);
         Pose pose{.hip = {0, y, z},
                   .waist = {.forward = lean - 20},
                   .chest = {.forward = lean},

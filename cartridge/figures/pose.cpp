@@ -17,15 +17,15 @@ struct Axes {
     Point x = left, y = up, z = forward;
 
     Axes about_x(float angle) const {
-        const float s = std::sin(angle), c = std::cos(angle);
+        const float s = sine(angle), c = cosine(angle);
         return {x, y * c + z * s, z * c - y * s};
     }
     Axes about_y(float angle) const {
-        const float s = std::sin(angle), c = std::cos(angle);
+        const float s = sine(angle), c = cosine(angle);
         return {x * c - z * s, y, z * c + x * s};
     }
     Axes about_z(float angle) const {
-        const float s = std::sin(angle), c = std::cos(angle);
+        const float s = sine(angle), c = cosine(angle);
         return {x * c + y * s, y * c - x * s, z};
     }
     Axes turned(Point turns) const { return about_z(turns.z).about_y(turns.y).about_x(turns.x); }
@@ -33,7 +33,7 @@ struct Axes {
     /// Their x axis points along this direction.
     Axes aimed(Point way) const {
         const Point at = seen(way);
-        return about_z(std::atan2(at.y, at.x)).about_y(std::atan2(-at.z, std::hypot(at.x, at.y)));
+        return about_z(arc_tangent(at.y, at.x)).about_y(arc_tangent(-at.z, std::hypot(at.x, at.y)));
     }
     Point seen(Point way) const { return {dot(way, x), dot(way, y), dot(way, z)}; }
     Point out(Point place) const { return x * place.x + y * place.y + z * place.z; }
@@ -41,7 +41,7 @@ struct Axes {
     /// The turns that lead from these axes to others.
     Point turns_to(const Axes& other) const {
         const Point a = seen(other.x), b = seen(other.y), c = seen(other.z);
-        return {std::atan2(b.z, c.z), std::asin(std::clamp(-a.z, -1.0f, 1.0f)), std::atan2(a.y, a.x)};
+        return {arc_tangent(b.z, c.z), arc_sine(std::clamp(-a.z, -1.0f, 1.0f)), arc_tangent(a.y, a.x)};
     }
 };
 
@@ -70,8 +70,8 @@ constexpr Side sides[]{{1, game::Track::left_leg, game::Track::left_arm},
 
 Point ankle(const Pose::Foot& foot, const Axes& ground) {
     const float lift = foot.heel * degree, pivot = foot.heel >= 0 ? Body::ball : Body::heel;
-    const float along = pivot - pivot * std::cos(lift) + Body::ankle * std::sin(lift);
-    const float height = Body::ankle * std::cos(lift) + pivot * std::sin(lift);
+    const float along = pivot - pivot * cosine(lift) + Body::ankle * sine(lift);
+    const float height = Body::ankle * cosine(lift) + pivot * sine(lift);
     return Point{foot.x, foot.lifted + height, foot.z} + ground.z * along;
 }
 

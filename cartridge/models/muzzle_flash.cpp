@@ -1,5 +1,7 @@
 #include "cartridge/models/muzzle_flash.hpp"
 
+#include "cartridge/points.hpp"
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -19,7 +21,7 @@ void add_image(Bytes& bytes, const std::function<float(float u, float v)>& light
 }
 
 float star(float u, float v, float spread) {
-    const float angle = std::atan2(v, u), distance = std::hypot(u, v);
+    const float angle = arc_tangent(v, u), distance = std::hypot(u, v);
     const float rays = 0.5f + 0.28f * std::pow(std::abs(std::cos(angle * 2.5f + spread)), 4.0f) +
                        0.2f * std::pow(std::abs(std::cos(angle * 3.5f - spread * 2)), 6.0f);
     return (1 - distance / rays) * 2.2f;

@@ -40,7 +40,7 @@ Bytes flash_image(float size) {
     Bytes bytes;
     const auto texel = [&](int x, int y) {
         const float u = (float(x) + 0.5f) / side * 2 - 1, v = (float(y) + 0.5f) / side * 2 - 1;
-        const float rays = 0.55f + 0.45f * std::pow(std::abs(std::cos(std::atan2(v, u) * 3 + size * 4)), 3.0f);
+        const float rays = 0.55f + 0.45f * std::pow(std::abs(std::cos(arc_tangent(v, u) * 3 + size * 4)), 3.0f);
         const float light = 1 - std::hypot(u, v) / (rays * size);
         return std::clamp(int(light * 20), 0, 15);
     };
@@ -52,7 +52,7 @@ Bytes flash_image(float size) {
 /// A hole in the middle, and around it what has chipped off.
 Bytes mark_image(float hole, float chips, float chip_light) {
     return light_and_cover_image(mark_side, [=](float u, float v) {
-        const float angle = std::atan2(v, u),
+        const float angle = arc_tangent(v, u),
                     ragged = 1 + 0.22f * std::sin(angle * 5 + 1) + 0.14f * std::sin(angle * 9);
         const float distance = std::hypot(u, v);
         const float inside = std::clamp((hole - distance) * 6 + 0.5f, 0.0f, 1.0f);
