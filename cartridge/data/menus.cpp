@@ -175,7 +175,8 @@ void put_menus() {
     fill(help_pages_for_more, 11, 12, 13, 14);
     fill(points_for_places, 1, 2, 3, 4);
     fill(stage_parts, 0, 8, 16, 24, 31);
-    fill(button_functions, place_text("FIRE"), place_text("LOAD"), place_text("LOOK"));
+    u32 function = 0;
+    for (const char* name : {"FIRE", "LOAD", "LOOK"}) button_functions[function++] = place_text(name);
     fill(functions_of_presets, u8(0), u8(1), u8(2), u8(0), u8(2), u8(1), u8(1), u8(0), u8(2), u8(2), u8(0), u8(1));
     fill(places_of_functions, s16(34), s16(-30), s16(-21), s16(-10), s16(34), s16(4));
     fill(songs_to_judge_by, u8(14), u8(13), u8(4), u8(10), u8(16), u8(15), u8(19), u8(0), u8(14), u8(13), u8(4), u8(10),

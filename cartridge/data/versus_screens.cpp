@@ -17,11 +17,15 @@ template <class Table, class... Values> void fill(const Table& table, Values... 
     ((table[i++] = values), ...);
 }
 
+void fill_with_texts(const auto& table, std::initializer_list<const char*> texts) {
+    u32 i = 0;
+    for (const char* text : texts) table[i++] = place_text(text);
+}
+
 void put_settings() {
-    fill(names_of_rules_for_two, place_text("LAST ONE STANDING"), place_text("CARRY THE TOKEN"),
-         place_text("SEVEN COLOURS"), place_text("CATCH THE LIGHTS"), place_text("TEAMS OF THREE"));
-    fill(names_of_rules_for_more, place_text("FREE FOR ALL"), place_text("2 AGAINST %d"), place_text("FREE, BY SCORE"),
-         place_text("2 : %d, BY SCORE"));
+    fill_with_texts(names_of_rules_for_two,
+                    {"LAST ONE STANDING", "CARRY THE TOKEN", "SEVEN COLOURS", "CATCH THE LIGHTS", "TEAMS OF THREE"});
+    fill_with_texts(names_of_rules_for_more, {"FREE FOR ALL", "2 AGAINST %d", "FREE, BY SCORE", "2 : %d, BY SCORE"});
     put(no_limit_text, "NO LIMIT");
     put(score_limit_text, "%d,000");
     put(time_limit_text, "%d MIN");

@@ -131,7 +131,8 @@ private:
     void put_walls() {
         const std::vector<int> outlines = add_outlines();
         const auto upright = [&](const auto& line, int y) {
-            return std::pair(nodes.point(line.x1, y, line.z1), nodes.point(line.x2, y, line.z2));
+            // In braces, for the order: with parentheses, each compiler would number the points otherwise.
+            return std::pair{nodes.point(line.x1, y, line.z1), nodes.point(line.x2, y, line.z2)};
         };
         for (const MapPlan::Wall& wall : plan.walls) {
             if (wall.bottom != 0) continue;
@@ -175,7 +176,8 @@ private:
             };
             for (size_t k = 0; k < walls_per_zone; ++k) {
                 outlines.push_back(int(nodes.nodes.size()));
-                nodes.node(end(k), end(k + 1), Node::not_solid, 0, i);
+                const int from = end(k), to = end(k + 1);
+                nodes.node(from, to, Node::not_solid, 0, i);
             }
         }
         return outlines;
