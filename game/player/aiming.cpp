@@ -123,6 +123,7 @@ bool aim_enter(Ptr<Character> at) {
     player.state = s16(PlayerState::raises_weapon);
     rested_frames(player) = u8(0);
     player.intents.clear(has_clicked);
+    player.intents.clear(Character::turns_first); // or he would do so after aiming, wherever the stick points then
     player.breath_slowness = 1.0f;
     widen_box(player);
     if (!player.flags.has(Character::touches_wall)) player.flags.clear(Character::at_wall);

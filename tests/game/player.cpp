@@ -213,6 +213,20 @@ TEST(Player, MakesNoPirouetteAfterAShortStep) {
             }
 }
 
+/// Whoever aims before a sharp turn has begun doesn't make it afterwards.
+TEST(Player, ForgetsASharpTurnWhenSheAims) {
+    Play play;
+    play.start(yard);
+    play.step(40, run);
+    play.step(2, {.stick_y = -80});
+    play.step(30, {.held = pad_r});
+    for (int step = 0; step < 40; ++step) {
+        const float before = her().heading;
+        play.step(1, {.stick_x = 80});
+        EXPECT_LT(std::abs(wrapped_angle(her().heading - before)), 1) << "in step " << step;
+    }
+}
+
 // --- whole walks -----------------------------------------------------------------------------------------------------
 
 TEST(Player, WalksTheSameWayEveryTime) {
