@@ -10,7 +10,7 @@ void put(const game::Sprite2D& place, const SpriteSettings& settings) {
     place.texels = guest::Ptr<u8>(settings.texels);
     place.palette = guest::Ptr<u16>(settings.palette);
     place.flags = settings.flags;
-    place.z = s16(0);
+    place.z = 0;
     place.x = settings.x;
     place.y = settings.y;
     place.scale_x = settings.scale_x;

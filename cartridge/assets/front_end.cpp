@@ -197,7 +197,7 @@ static void put_codes() {
     for (u32 code = 0; code < title_code_count; ++code) {
         title_codes[code] = room + s32(i);
         for (const u16 button : codes[code]) room[i++] = button;
-        room[i++] = u16(0);
+        room[i++] = 0;
     }
 }
 
@@ -213,7 +213,7 @@ void front_end_data() {
     save_pak = no_pak;
 
     pending_track = no_track;
-    for (u32 track = 0; track < track_reverbs.count; ++track) track_reverbs[track] = u8(30);
+    for (u32 track = 0; track < track_reverbs.count; ++track) track_reverbs[track] = 30;
     constexpr u8 castle = 14; // one for all: the game chooses anew in every frame
     for (u32 i = 0; i < last_stage_tracks.count; ++i) last_stage_tracks[i] = castle;
 }

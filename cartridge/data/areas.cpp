@@ -53,14 +53,14 @@ void put_light_and_fog() {
 
     for (u32 i = 0; i < fog_rows.count; ++i) { // the far ends of halls lose themselves in the dark
         put_colour(fog_rows[i].colour, {12, 9, 18});
-        fog_rows[i].start = s16(994);
-        fog_rows[i].end = s16(1002);
+        fog_rows[i].start = 994;
+        fog_rows[i].end = 1002;
     }
     // And where she has only her own lantern, all that it doesn't reach.
     for (u32 i = Lighting::needs_lamp; i < fog_rows.count; i += 16) {
         put_colour(fog_rows[i].colour, {4, 3, 6});
-        fog_rows[i].start = s16(972);
-        fog_rows[i].end = s16(993);
+        fog_rows[i].start = 972;
+        fog_rows[i].end = 993;
     }
 }
 
@@ -129,7 +129,7 @@ Ptr<DisplayCommand> barrel() {
             vertex.colour[0] = normal(std::sin(angle));
             vertex.colour[1] = u8(ring == lid ? 127 : 0);
             vertex.colour[2] = normal(std::cos(angle));
-            vertex.colour[3] = u8(255);
+            vertex.colour[3] = 255;
         }
     }
     std::vector<DisplayCommand> list{

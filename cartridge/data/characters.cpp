@@ -217,7 +217,7 @@ void shadows() {
             const Vertex& vertex = shadow_vertices[player].vertices[corner];
             vertex.texture[0] = s16(texels[corner].x * 64);
             vertex.texture[1] = s16(texels[corner].y * 64);
-            vertex.colour[3] = u8(255);
+            vertex.colour[3] = 255;
         }
     }
     footprint_constants->height = footprint_constants->first_height = over_ground;

@@ -131,7 +131,7 @@ void put_sprite_models() {
     set_square(ripple_corners, 32, 32);
     for (u32 i = 0; i < 4; ++i) { // it lies on the water
         ripple_corners[i].position[2] = s16(-ripple_corners[i].position[1]);
-        ripple_corners[i].position[1] = s16(0);
+        ripple_corners[i].position[1] = 0;
         constexpr u8 night[]{140, 172, 250}; // which the game's own colour doesn't know of
         for (s32 part = 0; part < 3; ++part) ripple_corners[i].colour[part] = night[part];
     }

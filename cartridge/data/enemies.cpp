@@ -114,9 +114,9 @@ void enemy_states_data() {
 /// What a map remembers of them.
 void memory_of_maps() {
     // Kinds 3 and 6 are the watchman and his captain; styles are by weapon.
-    for (u32 kind = 0; kind < enemy_healths.count; ++kind) enemy_healths[kind] = u8(5);
-    enemy_healths[Person::watchman] = u8(12);
-    enemy_healths[Person::captain] = u8(31);
+    for (u32 kind = 0; kind < enemy_healths.count; ++kind) enemy_healths[kind] = 5;
+    enemy_healths[Person::watchman] = 12;
+    enemy_healths[Person::captain] = 31;
     u32 weapon = 0;
     for (const u8 style : {0, 1, 2, 2, 0, 1, 0, 1, 2, 2, 1, 1, 1}) enemy_styles[weapon++] = style;
 
@@ -194,7 +194,7 @@ void animations_of_enemies() {
         firing_animations[pair].ended = aims;
         firing_animations[pair++].next = fires;
     }
-    firing_animations[pair].ended = s16(-1);
+    firing_animations[pair].ended = -1;
 
     idle_constants->far = 800;
     idle_constants->near = 250;
@@ -512,7 +512,7 @@ void enemies_data() {
     walls_and_cover();
     fights();
     hits_and_falls();
-    last_area = last_second_area = left_area = entered_area = s16(-1);
+    last_area = last_second_area = left_area = entered_area = -1;
 
     opponent_tables();
     opponents_choices();

@@ -286,7 +286,7 @@ void put_pages() {
     for (const Measures& person : people) {
         kinds_of_figures[row] = person.kind;
         places_of_figures[row].x = s16(row == 0 ? 12 : 17); // the page opens with 12
-        places_of_figures[row].heading = s16(22);
+        places_of_figures[row].heading = 22;
         motions_of_figures[row].usual = s16(Motion::portrait);
         motions_of_figures[row].in_state_2 = s16(Motion::portrait_looking_about);
         const FigureMeasures& measures = measures_of_figures[row];
@@ -314,7 +314,7 @@ void put_scene_models() {
         scene_models[scene] = null;
     }
     for (const WeaponScene& scene : weapon_scenes) {
-        scene_entries_a[u32(scene.scene)] = u8(0);
+        scene_entries_a[u32(scene.scene)] = 0;
         scene_models[u32(scene.scene)] = scene.list();
     }
     for (u32 thing = 0; thing < found_thing_count; ++thing) {
@@ -329,12 +329,12 @@ void put_scene_models() {
     }
     scene_models[player_arrow] = place_map_arrow();
     for (u32 i = 0; i < scene_places.count; ++i) { // before the ground that the page has for them
-        scene_places[i].x = s16(11);
-        scene_places[i].y = s16(5);
-        scene_places[i].z = s16(115);
+        scene_places[i].x = 11;
+        scene_places[i].y = 5;
+        scene_places[i].z = 115;
     }
-    scene_places[first_place_scene].x = s16(24); // beside their menu
-    scene_places[first_place_scene].y = s16(0);
+    scene_places[first_place_scene].x = 24; // beside their menu
+    scene_places[first_place_scene].y = 0;
 }
 
 void put_scenes() {

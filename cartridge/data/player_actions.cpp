@@ -187,7 +187,7 @@ void being_hit() {
         stances_after_blow[after].ended = blow;
         stances_after_blow[after++].next = s16(lower_weapon);
     }
-    stances_after_blow[after].ended = s16(-1);
+    stances_after_blow[after].ended = -1;
     put(opponents_after_blow, stand);
 
     const ShotReactionConstants& shot = *shot_reaction_constants;

@@ -71,8 +71,8 @@ void put_breakables() {
     const JarConstants& jars = *jar_constants;
     jars.flat_bounce = jars.spin_bounce = 0.6, jars.upward_bounce = -0.4, jars.gravity = gravity;
     for (s32 i = 0; i < 3; ++i) {
-        hit_lights->ambient->colour[i] = hit_lights->ambient->colour_copy[i] = u8(255);
-        hit_lights->lights[0].colour[i] = hit_lights->lights[0].colour_copy[i] = u8(255);
+        hit_lights->ambient->colour[i] = hit_lights->ambient->colour_copy[i] = 255;
+        hit_lights->lights[0].colour[i] = hit_lights->lights[0].colour_copy[i] = 255;
     }
 }
 
@@ -108,8 +108,8 @@ void put_panes() {
 
 void put_sheets() {
     for (u32 i = 0; i < sheet_model.count; ++i) {
-        sheet_model[i].colour[1] = u8(127); // they face upwards
-        sheet_model[i].colour[3] = u8(255);
+        sheet_model[i].colour[1] = 127; // they face upwards
+        sheet_model[i].colour[3] = 255;
     }
     const SheetConstants& sheets = *sheet_constants;
     sheets.far = 100, sheets.reach = 90, sheets.slowest_runner = 5;

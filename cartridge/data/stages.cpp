@@ -46,7 +46,7 @@ static void put_blocks() {
     for (u32 set = 0; set < stage_set_count; ++set) {
         const bool is_drawn = number_of_set(int(set)) < drawn_sets.size();
         const int like = is_drawn ? int(set) : 38;
-        stage_kinds[set] = u8(1);
+        stage_kinds[set] = 1;
         put_range(set_models[set], models_of_set(like), models_room);
         put_range(set_textures[set], textures_of_set(like), drawn_sets[number_of_set(like)].textures_room);
     }

@@ -73,7 +73,7 @@ void two_d_data() {
     put_filled(*fade_sprite, GlobalArray<0x8010AF20, u8, 8>(), screen_width, screen_height);
     put_filled(*rect_sprite, GlobalArray<0x8010B068, u8, 8>());
     put_panels();
-    fade_sprite->red = fade_sprite->green = fade_sprite->blue = u8(0);
+    fade_sprite->red = fade_sprite->green = fade_sprite->blue = 0;
     screen_fade->level = 255; // the first picture comes out of black
     screen_fade->step = 17;   // half a second at 30 frames
 

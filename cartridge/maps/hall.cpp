@@ -49,7 +49,7 @@ MapPlan great_hall() {
 
     CharacterPlacement& captain = put_enemy(plan, hall, {4860, 0, 5480}, 0, Person::captain, Weapon::scatter_gun, 1, 2);
     captain.item = u8(Booty::shells);
-    captain.orders->interval = u8(16); // who keeps moving has him aim again and again
+    captain.orders->interval = 16; // who keeps moving has him aim again and again
     // Before the beams, into which he can be lured, and in sight from the doors. A script wakes him when the alarm beam
     // is touched or he is hurt: that she passes by doesn't. At the switch she has time to run.
     CharacterPlacement& armour = put_enemy(plan, chambers, {4700, 0, 6200}, 180, Person::armour, Weapon::pole, 2, 3);

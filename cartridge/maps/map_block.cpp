@@ -253,7 +253,7 @@ private:
         fits("characters", plan.characters.size(), character_placements.count - 1);
         for (const Made<CharacterPlacement>& character : plan.characters) out.record(character);
         Made<CharacterPlacement> last;
-        last->zone = s16(-1);
+        last->zone = -1;
         out.record(last);
     }
 

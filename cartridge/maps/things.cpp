@@ -44,12 +44,12 @@ static PropPlacement& put(MapPlan& plan, int floor, Spot spot, Spot half_size, i
     prop.wreck = u8(model + 1);
     prop.key = u8(key);
     prop.heading = s16(heading);
-    prop.hit_points = u16(1);
+    prop.hit_points = 1;
     return prop;
 }
 
 void put_crate(MapPlan& plan, int floor, Spot spot, int key) {
-    put(plan, floor, spot, {40, 80, 40}, PropKind::crate, PropModel::crate, key).hit_points = u16(3);
+    put(plan, floor, spot, {40, 80, 40}, PropKind::crate, PropModel::crate, key).hit_points = 3;
 }
 void put_jar(MapPlan& plan, int floor, Spot spot, int key) {
     put(plan, floor, spot, {20, 60, 20}, PropKind::jar, PropModel::jar, key);
@@ -157,7 +157,7 @@ CharacterPlacement& put_enemy(MapPlan& plan, int floor, Spot spot, int heading, 
     enemy.call_class = u8(call_class);
     enemy.event_id = u8(event_id);
     enemy.orders->options = Orders::runs_after;
-    enemy.orders->interval = u8(24);
+    enemy.orders->interval = 24;
     return enemy;
 }
 

@@ -56,11 +56,11 @@ MapPlan yard(bool for_title) {
     plan.route(2, {{5600, 6000}, {5830, 6000}, {6070, 6000}, {6300, 6000}}); // or he would slow down all the way
     CharacterPlacement& first = put_enemy(plan, ground, {3700, 0, 4700}, 90, Person::watchman, Weapon::repeater, 1, 2);
     first.item = u8(Booty::repeater_rounds);
-    first.orders->route = u8(1);
+    first.orders->route = 1;
     first.orders->route_end = Orders::goes_round;
     CharacterPlacement& second = put_enemy(plan, shore, {6300, 0, 6000}, -90, Person::watchman, Weapon::repeater, 2, 3);
     second.item = u8(Booty::repeater_rounds);
-    second.orders->route = u8(2);
+    second.orders->route = 2;
     second.orders->route_end = Orders::to_and_fro;
     plan.line({.name = "by the shed", .x1 = 6600, .z1 = 4400, .x2 = 3400, .z2 = 4400, .floor = ground, .value = 1});
     plan.line({.name = "at the ford", .x1 = 6600, .z1 = 4950, .x2 = 3400, .z2 = 4950, .floor = ground, .value = 2});
@@ -77,7 +77,7 @@ MapPlan yard(bool for_title) {
     PropPlacement& driftwood = plan.prop(ford, {3480, -92, 5300}, {30, 4, 30}, PropKind::lift);
     driftwood.behaviour = PropPlacement::is_damaged;
     driftwood.flags = PropPlacement::hears_messages;
-    driftwood.item = u8(3);
+    driftwood.item = 3;
     driftwood.model = PropModel::planks;
     driftwood.key = u8(0x23);
 

@@ -107,7 +107,7 @@ void character_track_target(Ptr<Character> at) {
     } else if (!cameras[number]->locked) {
         character.intents.clear(Character::has_aimed);
         locked_targets[number] = null;
-        character.lock_timer = u8(30);
+        character.lock_timer = 30;
     } else {
         character_lock_on_aim(at, target);
         if (target == old_targets[number]) push_aim(character, *target, stick);

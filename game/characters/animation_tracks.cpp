@@ -8,8 +8,8 @@ namespace game {
 namespace {
 
 void start(const AnimationTrack& track, u32 keys) {
-    track.key = u8(1);
-    track.direction = track.previous_direction = s16(0);
+    track.key = 1;
+    track.direction = track.previous_direction = 0;
     track.next_key = Ptr<u32>(keys);
 }
 

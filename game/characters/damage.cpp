@@ -55,7 +55,7 @@ void character_apply_damage(s32 amount, Ptr<Character> at, s32 attacker) {
         return;
     }
     character.presence = u16(Body::hit);
-    character.hit_timer = u8(30);
+    character.hit_timer = 30;
     if (player_mode_bits.has(one_player)) {
         // An opponent's health is elsewhere. Here is what the last shot took: with nothing left no other would hit him.
         if (character.role != Character::opponent) take_health(character, amount);
@@ -73,7 +73,7 @@ void character_apply_damage(s32 amount, Ptr<Character> at, s32 attacker) {
 
 void character_apply_damage_without_pause(s32 amount, Ptr<Character> character) {
     character_apply_damage(amount, character, nobody);
-    character->hit_timer = u8(0);
+    character->hit_timer = 0;
     character->presence = u16(Body::normal);
     character->flags.clear(Character::hidden);
 }

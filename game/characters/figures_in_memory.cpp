@@ -74,7 +74,7 @@ void resident_load(Ptr<u8> kinds) {
 
     make_room(figures_start, figures_end);
     resident_first_not_34 = player_figures[0] != CharacterKind::player;
-    resident_groups = u8(0);
+    resident_groups = 0;
     Sizes all;
     u32 count = 0;
     for (const u8 kind : wanted) {
@@ -93,7 +93,7 @@ void resident_load(Ptr<u8> kinds) {
     resident_bases->plain = figures_start;
     resident_bases->a = all.a_start(figures_start);
     resident_bases->b = all.b_start(figures_start);
-    resident_groups = u8(0);
+    resident_groups = 0;
     resident_load_data();
     if (!stage_is_loading) character_records_refresh();
 }

@@ -15,7 +15,7 @@ void blow_direction_find(Ptr<Character> attacker, Ptr<Character> at, Ptr<Vector>
     const float flight = atan2_f32(point->x - from.x, point->z - from.z);
     const float direction = constants.bounds->within(flight - (victim.heading + victim.aim_yaw));
     victim.shot_direction = direction;
-    victim.turn_frames = u8(5);
+    victim.turn_frames = 5;
     const double step = direction >= constants.ahead_left     ? (direction - constants.left) * constants.left_share
                         : direction <= -constants.ahead_right ? (direction + constants.right) * constants.right_share
                                                               : direction / constants.frames;

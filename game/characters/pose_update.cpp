@@ -101,8 +101,8 @@ void run_events(const Character& character, Ptr<AnimationEvent> events, const au
         const AnimationEvent& event = events[i];
         const float at = event.frame;
         if (frame < at || at <= frame - speed || !happen(character, event)) continue;
-        event.frame = u16(0);
-        event.parameter = s16(0);
+        event.frame = 0;
+        event.parameter = 0;
     }
 }
 
@@ -120,7 +120,7 @@ void character_anim_events_upper(Ptr<Character> character) {
 
 /// Finds the zone and the area that he is in now.
 static void update_zone(const Character& character) {
-    character.old_zone = s16(-1);
+    character.old_zone = -1;
     object_grid_cell_update(character.slot);
     const Local<s16> zone;
     *zone = character.zone.value();
@@ -280,7 +280,7 @@ static bool take_request(const auto& requested, const auto& animation, const aut
     if (requested == 0) return false;
     repeats = u16(animation == requested ? repeats + 1 : 1);
     animation = requested.value();
-    requested = s16(0);
+    requested = 0;
     return true;
 }
 
@@ -339,27 +339,27 @@ void character_pose_init(Ptr<Character> at) {
     c.aim_turn = c.aim_pitch = c.aim_yaw = c.aim_pitch_step = c.aim_yaw_step = c.head_pitch = 0.0f;
     copy(c.hip, c.position);
 
-    c.animation = c.upper_animation = s16(0);
-    c.repeats = c.upper_repeats = u16(1);
+    c.animation = c.upper_animation = 0;
+    c.repeats = c.upper_repeats = 1;
     c.frame = c.upper_frame = c.speed = c.upper_speed = 1.0f;
-    c.event_count = u8(0);
+    c.event_count = 0;
     for (s32 i = 0; i < 3; ++i)
         for (const AnimationEvent* event : {&c.events[i], &c.upper_events[i]})
-            event->kind = event->parameter = s16(0), event->frame = u16(0);
+            event->kind = event->parameter = 0, event->frame = u16(0);
 
     c.state_frames = 0u;
-    c.stairs = c.shot_timer = c.burst_count = c.burst_shots = c.hold_timer = c.shots_left = u8(0);
-    c.step_counter = c.opponent_flags = c.hit_timer = c.countdown = c.scene_flags = c.scene_action = u8(0);
-    c.hit_count = s8(0);
+    c.stairs = c.shot_timer = c.burst_count = c.burst_shots = c.hold_timer = c.shots_left = 0;
+    c.step_counter = c.opponent_flags = c.hit_timer = c.countdown = c.scene_flags = c.scene_action = 0;
+    c.hit_count = 0;
     c.second_weapon = u8(Weapon::none);
-    c.strip_slot = s8(-1);
+    c.strip_slot = -1;
     c.player_distance = c.player_bearing = c.target_distance = 0.0f;
-    c.range = c.old_range = u8(3); // far away
+    c.range = c.old_range = 3; // far away
     c.aim_surface_pitch = c.aim_surface_heading = 0.0f;
-    c.curve = s16(0);
+    c.curve = 0;
     c.curve_share = c.curve_step = 0.0f;
-    c.wall_count = u8(0);
-    c.wall_floor = c.wall_top = s16(0);
+    c.wall_count = 0;
+    c.wall_floor = c.wall_top = 0;
     for (s32 i = 0; i < 2; ++i) c.wall_ends[i].x = c.wall_ends[i].z = 0.0f;
 
     c.chest_scale = c.arm_scale = 1.0f;
@@ -368,10 +368,10 @@ void character_pose_init(Ptr<Character> at) {
 
     character_pose_update(at);
     skeleton_pose_prepare(at);
-    c.damage = u8(0);
-    c.search_timer = s16(0);
+    c.damage = 0;
+    c.search_timer = 0;
     c.watched = null;
-    c.slot->drawable = u8(1);
+    c.slot->drawable = 1;
 }
 
 extern const std::span<const RoutineEntry> pose_update_routines{

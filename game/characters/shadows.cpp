@@ -68,7 +68,7 @@ bool ground_shadow_spawn(Ptr<ObjectSlot> character) {
     const Ptr<ObjectSlot> slot = spawn_under(character, 12);
     if (!slot) return false;
     const auto shadow = slot->record.as<GroundShadow>();
-    shadow->in_use = s16(2);
+    shadow->in_use = 2;
     shadow->placement = GroundShadow::on_ground;
     slot->update = callback<ground_shadow_update>;
     slot->draw = callback<ground_shadow_draw>;
@@ -106,7 +106,7 @@ void ground_shadow_update(Ptr<ObjectSlot> slot) {
     } else {
         shadow.placement = GroundShadow::on_ground;
     }
-    slot->drawable = u8(1);
+    slot->drawable = 1;
 }
 
 void ground_shadow_draw(Ptr<ObjectSlot> slot) {
@@ -160,7 +160,7 @@ bool footprint_model_spawn(Ptr<ObjectSlot> character) {
     place_footprint(*record->placement, owner_of(slot), footprint_constants->first_height);
     *record->placement->angles = {0, 0, 0};
     record->model = footprint_model;
-    record->in_use = u16(2);
+    record->in_use = 2;
     slot->update = callback<footprint_model_update>;
     slot->draw = callback<footprint_model_draw>;
     return true;
@@ -179,7 +179,7 @@ void footprint_model_update(Ptr<ObjectSlot> slot) {
     matrix_move(Point(*record->placement->position));
     matrix_scale(scale.x, scale.y, scale.z);
     matrix_copy(record->matrix, current_matrix);
-    slot->drawable = u8(1);
+    slot->drawable = 1;
 }
 
 void footprint_model_draw(Ptr<ObjectSlot> slot) {

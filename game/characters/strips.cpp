@@ -21,14 +21,14 @@ s32 tex3d_slot_claim(Ptr<Character> owner) {
         owner->strip_slot = s8(i);
         return 0;
     }
-    owner->strip_slot = s8(-1);
+    owner->strip_slot = -1;
     return -1;
 }
 
 s32 tex3d_slot_release(Ptr<Character> owner) {
     if (owner->strip_slot == -1) return -2;
     strip_slots[u32(owner->strip_slot)].owner = null;
-    owner->strip_slot = s8(-1);
+    owner->strip_slot = -1;
     return -1;
 }
 

@@ -117,7 +117,7 @@ bool spawn_flame_sprite(Ptr<Vector> place, Ptr<Vector>, s32 start, float size, s
                                                      : ObjectRoutine();
     if (!spawn(at, float(size - loss), start, flame_model, callback<flame_sprite_update>, draw)) return false;
     if (look == flash_flame && player_records[0]) {
-        flash_frame = u8(0);
+        flash_frame = 0;
         flashing_area = player_records[0]->area;
     }
     return true;

@@ -67,7 +67,7 @@ void ceiling_sheet_draw(Ptr<ObjectSlot> slot) {
 // --- from below ------------------------------------------------------------------------------------------------------
 
 bool spawn_rising_sheet() {
-    rising_sheet_active = s16(0);
+    rising_sheet_active = 0;
     return bool(spawn({6400, lowest, 4500}, 1, callback<rising_sheet_update>, callback<rising_sheet_draw>));
 }
 void rising_sheet_update(Ptr<ObjectSlot> slot) {
@@ -76,7 +76,7 @@ void rising_sheet_update(Ptr<ObjectSlot> slot) {
     const HazeConstants& constants = *haze_constants;
     const SpriteEffect& sheet = effect_of(slot);
     drift(sheet, constants.rising_drift);
-    if (next_prop_message(key)) rising_sheet_active = s16(1);
+    if (next_prop_message(key)) rising_sheet_active = 1;
     if (rising_sheet_active) {
         if (constants.highest > sheet.position->y) sheet.position->y += constants.rise;
         if (sheet.timer < 240) sheet.timer += 2; // its density

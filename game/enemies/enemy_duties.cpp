@@ -155,12 +155,12 @@ static void begin_patrol(const Character& enemy) {
     character_goal_set(at, next.x, next.z);
     if (enemy.old_state == EnemyState::goes_to_point) {
         character_heading_to_target(at);
-        enemy.turn_frames = u8(7);
+        enemy.turn_frames = 7;
     } else {
         character_select_move_animation(at);
     }
     enemy.phase = u8(PatrolPhase::walks);
-    enemy.curve = s16(0);
+    enemy.curve = 0;
     enemy.curve_share = 0.0f;
     enemy.flags |= Character::skips_blend;
 }
@@ -177,7 +177,7 @@ void patrol_route_handler(Ptr<Character> at) {
     case PatrolPhase::turns_back:
         if (!ended(enemy)) return;
         enemy.phase = u8(PatrolPhase::starts);
-        enemy.curve = s16(0);
+        enemy.curve = 0;
         enemy.curve_share = 0.0f;
         enemy.notices ^= Character::goes_back;
         character_select_animation(at);
@@ -209,8 +209,8 @@ void pursue_player_handler(Ptr<Character> at) {
     switch (enemy.phase) {
     case WalkPhase::starts: {
         const Point player = *player_of_enemies().position;
-        enemy.runs = u8(1);
-        enemy.curve = s16(0);
+        enemy.runs = 1;
+        enemy.curve = 0;
         character_goal_set(at, player.x, player.z);
         // His first step carries him; the curve begins where it ends. Without it, who looks away would run backwards.
         character_select_move_animation(at);
@@ -247,7 +247,7 @@ void enemy_is_stuck(Ptr<Character> at) {
     switch (enemy.phase) {
     case WalkPhase::starts:
         if (enemy.orders->options.has(Orders::stays)) return enter(enemy, EnemyState::looks_about);
-        enemy.runs = u8(0);
+        enemy.runs = 0;
         character_select_move_animation(at);
         enemy.phase = u8(WalkPhase::first_step);
         break;
@@ -274,7 +274,7 @@ void enemy_is_hindered(Ptr<Character> at) {
 void enemy_turns_to_goal(Ptr<Character> at) {
     const Character& enemy = *at;
     if (enemy.phase == WalkPhase::starts) {
-        enemy.runs = u8(0);
+        enemy.runs = 0;
         character_select_move_animation(at);
         enemy.phase = u8(WalkPhase::first_step);
         return;

@@ -26,7 +26,7 @@ namespace {
 constexpr float first_fall_speed = -3.2666667f;
 
 void begin_death(const Character& enemy) {
-    enemy.health = s8(0);
+    enemy.health = 0;
     ++stage_progress->clean_hits;
 }
 
@@ -197,7 +197,7 @@ void dying_handler(Ptr<Character> at) {
     case starts:
         enemy.presence = u16(Body::dying);
         enemy.state_frames = 0u;
-        enemy.health = s8(0);
+        enemy.health = 0;
         enemy.notices.clear(Character::seen_by_any_view);
         ++stage_progress->kills;
         if (!(enemy.traits & is_called_again)) enemy_store(at, enemy.saved_index);

@@ -117,7 +117,7 @@ void enemy_aims(Ptr<Character> at) {
         break;
     case fires:
         if (!upper_ended(enemy)) return;
-        enemy.shot_timer = enemy.burst_shots = u8(0);
+        enemy.shot_timer = enemy.burst_shots = 0;
         enter(enemy, enemy.notices.has(has_target) ? EnemyState::fires : EnemyState::waits_between_bursts);
     }
 }
@@ -186,7 +186,7 @@ void character_state_burst_fire(Ptr<Character> at) {
         return recoil(enemy);
     }
     enemy.flags.clear(Character::fires);
-    enemy.shot_timer = enemy.burst_shots = u8(0);
+    enemy.shot_timer = enemy.burst_shots = 0;
     end_burst(enemy);
 }
 
@@ -270,7 +270,7 @@ void enemy_steps_aside(Ptr<Character> at) {
     const Character& enemy = *at;
     enemy.state = s16(EnemyState::turns_back);
     enemy.phase = u8(WalkPhase::first_step);
-    enemy.turn_frames = u8(0);
+    enemy.turn_frames = 0;
     const float x = enemy.aim_screen_x;
     const bool to_the_left = x < 0 ? x >= side_step_bounds[0] : x > side_step_bounds[1]; // in the picture
     request_animation(enemy, to_the_left ? motions::steps_aside_right : motions::steps_aside_left);
@@ -444,7 +444,7 @@ void begin_strike(const Character& enemy) {
         motion = motions::strikes_with_pole.by_style(enemy);
     }
     request_animation(enemy, motion);
-    enemy.turn_frames = u8(10);
+    enemy.turn_frames = 10;
     enemy.turn_step = float(enemy.player_bearing / strike_turn_frames);
     aim_return_start(enemy, strike_aim_return);
     enemy.flags.clear(Character::crouches);
@@ -486,7 +486,7 @@ void enemy_kneels_and_fires(Ptr<Character> at) {
     if (enemy.phase == KneelPhase::kneels_down) {
         request_animation(enemy, motions::kneels_down);
         enemy.phase = u8(KneelPhase::fires);
-        enemy.shot_timer = enemy.burst_shots = u8(0);
+        enemy.shot_timer = enemy.burst_shots = 0;
         enemy.flags.clear(Character::fires);
         enemy.notices |= Character::kneels;
         return;
@@ -503,7 +503,7 @@ void enemy_kneels_and_fires(Ptr<Character> at) {
         enemy.flags |= Character::fires;
         return ai_fire_weapon(at);
     }
-    enemy.shot_timer = enemy.burst_shots = u8(0);
+    enemy.shot_timer = enemy.burst_shots = 0;
     enemy.flags.clear(Character::fires);
 }
 

@@ -56,7 +56,7 @@ s16 motion_of_hit(const Character& enemy, s32 zone) {
 void face_shot(const Character& enemy) {
     const EnemyHitConstants& constants = *enemy_hit_constants;
     const float direction = enemy.shot_direction;
-    enemy.turn_frames = u8(3);
+    enemy.turn_frames = 3;
     enemy.turn_step = float(constants.turn_share *
                             (direction >= 0 ? direction - constants.left_turn : direction + constants.right_turn));
 }

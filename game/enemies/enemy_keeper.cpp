@@ -37,7 +37,7 @@ bool spawn_enemy_keeper() {
     slot->drawable = 1;
     for (u32 i = 1; i < characters.count; ++i) characters[i].role = s16(Character::free);
     opponent_present = 0;
-    last_area = last_second_area = left_area = entered_area = s16(-1);
+    last_area = last_second_area = left_area = entered_area = -1;
     entry_tries = 0;
     return true;
 }
@@ -70,7 +70,7 @@ void map_entries_disable(s32 filter, s32 value) {
                               (filter == all_of_any_area && saved.area != SavedCharacter::never_stored);
         if (saved.health <= 0 || !is_meant) return;
         placement.traits |= CharacterPlacement::disabled;
-        saved.health = s8(0);
+        saved.health = 0;
     });
 }
 
@@ -81,7 +81,7 @@ void map_entry_spawner_update(Ptr<ObjectSlot>) {
         spawn_map_entry_characters(u16(*called_class), of_class);
         event_wait_complete(EventWait::enemies_came, u16(*called_class));
     }
-    left_area = s16(-1);
+    left_area = -1;
     if (entry_tries != 0) {
         --entry_tries;
         spawn_map_entry_characters(u16(entered_area), of_area);

@@ -123,7 +123,7 @@ bool search(const Character& enemy) {
     if (timer == 1) {
         react(enemy, Noticed::search_over);
         event_trigger(EventTrigger::player_lost, enemy.event_id);
-        timer = s16(0);
+        timer = 0;
         enemy.orders->options.clear(Orders::on_guard);
         return true;
     }
@@ -186,7 +186,7 @@ void ai_choose_by_band(Ptr<Character> at) {
     const float higher = player_of_enemies().position->y - enemy.position->y;
     const bool in_reach = higher >= 0 ? higher < strike_reach_up : -higher < strike_reach_down;
     if (enemy.hold_timer != 0 || !in_reach) return enter(enemy, EnemyState::turns_to_target);
-    enemy.hold_timer = u8(30);
+    enemy.hold_timer = 30;
     enter(enemy, EnemyState::strikes);
 }
 

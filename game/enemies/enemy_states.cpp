@@ -9,7 +9,7 @@ void character_set_action_state(Ptr<Character> at, s32 state) {
     if (enemy.health <= 0 && !(rules & EnemyStateRules::for_the_dead)) return;
     if (enemy.state == EnemyState::aims && state == EnemyState::turns_to_target) return;
 
-    if (state != enemy.state || state == EnemyState::patrols) enemy.phase = u8(0);
+    if (state != enemy.state || state == EnemyState::patrols) enemy.phase = 0;
     enemy.old_state = enemy.state.value();
     enemy.state = s16(state);
 

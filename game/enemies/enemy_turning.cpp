@@ -39,7 +39,7 @@ void character_goal_set(Ptr<Character> enemy, float x, float z) {
 
 float character_goal_set_and_turn(Ptr<Character> enemy, float x, float z) {
     character_goal_set(enemy, x, z);
-    enemy->turn_frames = u8(6);
+    enemy->turn_frames = 6;
     enemy->turn_step = float(turn_to_face(*enemy, {x, 0, z}) / goal_turn_frames);
     return enemy->turn_step;
 }
@@ -81,7 +81,7 @@ void character_turn_sideways(Ptr<Character> at) {
     const float aside = enemy.aim_screen_x < 0 ? far : -far;
     const Point goal = place_around(*enemy.position, enemy.heading + enemy.player_bearing, {aside, 0, 0});
     character_goal_set(at, goal.x, goal.z);
-    enemy.runs = u8(1);
+    enemy.runs = 1;
     character_select_move_animation(at);
     aim_return_start(enemy, side_step_aim_frames);
 }
@@ -120,7 +120,7 @@ bool character_edge_query(Ptr<Character> at) {
     keep_wall(enemy, wall);
     const float aside = wall.bearing;
     if (aside >= 0 ? !(aside < faced_edge[0]) : !(-aside < faced_edge[1])) return false;
-    enemy.turn_frames = u8(4);
+    enemy.turn_frames = 4;
     enemy.turn_step = float(edge_turn_share * aside);
     return true;
 }
@@ -144,7 +144,7 @@ void character_aim_step_toward_player(Ptr<Character> at) {
 
 void character_start_aim_at_player(Ptr<Character> at) {
     const Character& enemy = *at;
-    enemy.aim_frame = u8(0);
+    enemy.aim_frame = 0;
     enemy.aim_frames = to_u8(float(animation_last_frame(enemy.requested_upper_animation)) - frames_without_aim);
     if (!enemy.notices.has(Character::aims_at_route)) *enemy.aim_target = Point(player_of_enemies().joints[Bone::head]);
 }

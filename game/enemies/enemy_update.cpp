@@ -49,12 +49,12 @@ void forget_predecessor(const Character& enemy) {
     enemy.flags = u32(Character::was_put_elsewhere);
     enemy.notices = enemy.intents = 0u;
     enemy.state = enemy.old_state = s16(EnemyState::stands);
-    enemy.phase = u8(0);
-    enemy.search_timer = s16(0);
+    enemy.phase = 0;
+    enemy.search_timer = 0;
     enemy.aim_pitch = enemy.aim_yaw = enemy.aim_pitch_return = enemy.aim_yaw_return = 0.0f;
-    enemy.hit_timer = enemy.hold_timer = enemy.crouch_timer = enemy.countdown = u8(0);
-    enemy.shot_timer = enemy.burst_count = enemy.burst_shots = enemy.turn_frames = u8(0);
-    enemy.damage = enemy.runs = enemy.wall_count = u8(0);
+    enemy.hit_timer = enemy.hold_timer = enemy.crouch_timer = enemy.countdown = 0;
+    enemy.shot_timer = enemy.burst_count = enemy.burst_shots = enemy.turn_frames = 0;
+    enemy.damage = enemy.runs = enemy.wall_count = 0;
     enemy.watched = null;
 }
 
@@ -77,11 +77,11 @@ bool spawn_ai_character(s16 saved) {
     forget_predecessor(enemy);
     enemy.slot = slot;
     enemy.number = s16(enemy.index);
-    enemy.scene_flags = u8(0);
+    enemy.scene_flags = 0;
     if (game_mode_bits.has(event_is_updated)) {
         frames_to_leave_out |= leave_out_after_tasks;
-        enemy.scene_action = u8(1);
-        enemy.scene_flags = u8(3);
+        enemy.scene_action = 1;
+        enemy.scene_flags = 3;
     }
     enemy_restore(at, saved);
     character_setup_model_set(at);
@@ -140,7 +140,7 @@ void character_despawn(Ptr<Character> at) {
     const Character& enemy = *at;
     constexpr u8 survives = 0x08, never_returns = 0x10, is_called_again = 0x20; // traits
     const auto& traits = enemy.traits;
-    if ((game_mode_bits.has(event_is_updated) && !(traits & survives)) || traits & never_returns) enemy.health = s8(0);
+    if ((game_mode_bits.has(event_is_updated) && !(traits & survives)) || traits & never_returns) enemy.health = 0;
     event_wait_drop_moves(enemy.event_id, true);
 
     constexpr u32 left_area_behind = 0x20000000; // of the notices
@@ -217,7 +217,7 @@ bool leaves(const Character& enemy) {
     if (player_leaves_map) return true;
     const auto& countdown = enemy.countdown;
     if (countdown == 0) {
-        if (enemy.area == left_area) countdown = u8(3);
+        if (enemy.area == left_area) countdown = 3;
         return false;
     }
     const CurrentAreas& areas = current_areas[0];
@@ -289,7 +289,7 @@ void ai_character_frame(Ptr<ObjectSlot> slot) {
     if (enemies_fall || enemy.notices.has(falls_at_once)) {
         constexpr u8 survives = 0x08;
         enemy.notices.clear(falls_at_once);
-        if (!(enemy.traits & survives)) enemy.health = s8(0);
+        if (!(enemy.traits & survives)) enemy.health = 0;
         return enter(enemy, EnemyState::goes);
     }
     constexpr u8 changes_figure = 2;
@@ -310,7 +310,7 @@ void ai_character_frame(Ptr<ObjectSlot> slot) {
     take_pose(enemy);
     if (enemy.health > 0 && enemy.damage != 0) {
         ai_character_take_hit(at, enemy.damage);
-        enemy.damage = u8(0);
+        enemy.damage = 0;
         ai_wake_up(at);
         event_trigger(EventTrigger::enemy_hit, enemy.event_id);
         return;

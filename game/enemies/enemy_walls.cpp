@@ -75,7 +75,7 @@ WallInWay link_segment_check(Ptr<Character> at) {
     const Character& enemy = *at;
     const WallBeside wall = enemy.flags.has(Character::touches_wall) ? wall_beside(enemy) : WallBeside{};
     if (wall.kind == WallBeside::none || is_somebody(wall)) {
-        enemy.wall_count = u8(0);
+        enemy.wall_count = 0;
         if (wall.kind == WallBeside::none) return WallInWay::none;
         if (enemy.player_distance <= wall.thing->record.as<Character>()->player_distance) return WallInWay::none;
         enter(enemy, EnemyState::stands);
@@ -101,7 +101,7 @@ void follow_links_step(Ptr<Character> at) {
         return enter(enemy, EnemyState::stands);
 
     if (!enemy.flags.has(Character::touches_wall) && !link_segment_test(at)) {
-        enemy.wall_count = u8(0);
+        enemy.wall_count = 0;
         turn_while_walking(enemy, turn_to_face(enemy, goal), *way_to_goal_bounds);
         return character_select_animation(at);
     }
@@ -152,7 +152,7 @@ void take_cover(const Character& enemy, float bearing) {
     const bool is_on_left = !can_see(enemy, *enemy.hip, left);
 
     enter(enemy, EnemyState::takes_cover);
-    enemy.burst_count = u8(0);
+    enemy.burst_count = 0;
     enemy.motion->x = enemy.motion->z = 0.0f;
     enemy.flags |= Character::keeps_motion;
     if (is_on_left) enemy.flags |= Character::to_the_left;
@@ -183,7 +183,7 @@ void character_segment_step(Ptr<Character> at, float from_x, float from_z, float
     if (finds_cover(enemy)) take_cover(enemy, bearing);
     if (!finds_parapet(enemy)) return;
     enemy.notices |= Character::will_fire_burst;
-    enemy.burst_count = u8(0);
+    enemy.burst_count = 0;
     enter(enemy, EnemyState::turns_to_target);
 }
 

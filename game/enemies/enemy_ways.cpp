@@ -11,8 +11,8 @@
 namespace game {
 
 bool route_lookup(Ptr<Character> enemy) {
-    enemy->route_length = u8(0);
-    enemy->route_start = s16(-1);
+    enemy->route_length = 0;
+    enemy->route_start = -1;
     if (enemy->orders->route == Route::none) return false;
     for (u32 i = 0; i < stage_routes.count; ++i) {
         const Route& route = stage_routes[i];
@@ -106,7 +106,7 @@ void end_route(const Character& enemy) {
     switch (enemy.orders->route_end) {
     case Orders::goes_round:
         for (s32 i = 0; i < 3; ++i) set_point(enemy, i, route_place(enemy.route_start + i));
-        enemy.curve = s16(1); // the curve to the third point is the second one
+        enemy.curve = 1; // the curve to the third point is the second one
         measure_curve(enemy, route_constants->share);
         return route_next_curve(at);
     case Orders::to_and_fro:
@@ -127,7 +127,7 @@ void route_curve_step(Ptr<Character> at) {
         const bool goes_back = enemy.notices.has(Character::goes_back);
         begin_curve(enemy, route_place(enemy.route_start + (goes_back ? enemy.route_length - 2 : 1)));
         measure_curve(enemy, constants.first_share);
-        enemy.curve = s16(1);
+        enemy.curve = 1;
         enemy.curve_share = enemy.curve_step.value();
     }
     const bool starts = enemy.curve == 1 && enemy.curve_share < constants.slow_until;
@@ -181,7 +181,7 @@ void pursuit_curve_step(Ptr<Character> at) {
         const Point from = *enemy.position, to = *player_of_enemies().position;
         begin_curve(enemy, {float((from.x + to.x) * constants.halfway), 0, float((from.z + to.z) * constants.halfway)});
         measure_curve(enemy, constants.first_share);
-        enemy.curve = s16(1);
+        enemy.curve = 1;
         enemy.curve_share = enemy.curve_step.value();
     }
     double speed = 1;

@@ -91,7 +91,7 @@ void begin_as_kind(const Character& opponent) {
         break;
     case CharacterKind::wandering_opponent:
         mind.phases = u16(OpponentMind::evades | OpponentMind::has_places);
-        opponent_memory->has_chosen_place = s16(0);
+        opponent_memory->has_chosen_place = 0;
         opponent_memory->attacks_from_place = s16(5 + random_u32() % 2);
         break;
     case CharacterKind::two_handed_opponent: hold_second_weapon(Weapon::second_gun); break;
@@ -124,20 +124,20 @@ void ai_character_init(Ptr<Character> at) {
                                 kind == CharacterKind::last_opponent;
     opponent.opponent_flags = u8(fires_from_hip ? 0 : raises_weapon_first);
     opponent_rests_aim(opponent);
-    opponent.shot_timer = opponent.hit_timer = u8(0);
-    opponent.hit_count = s8(0);
-    opponent.health = s8(100);
+    opponent.shot_timer = opponent.hit_timer = 0;
+    opponent.hit_count = 0;
+    opponent.health = 100;
     *opponent.home = {0, 0, 0};
 
     const OpponentMind& mind = *opponent_mind;
     mind.kind = u8(kind - CharacterKind::first_opponent);
-    mind.other_side = u8(0);
+    mind.other_side = 0;
     mind.health = s16(opponent_kinds[mind.kind].health);
-    mind.phases = u16(0);
+    mind.phases = 0;
 
     const OpponentMemory& memory = *opponent_memory;
-    memory.straight_frames = memory.stuck_frames = memory.goes_round = memory.route_step = s16(0);
-    memory.hits = memory.attacks = memory.pause = memory.line_of_fire = s16(0);
+    memory.straight_frames = memory.stuck_frames = memory.goes_round = memory.route_step = 0;
+    memory.hits = memory.attacks = memory.pause = memory.line_of_fire = 0;
     memory.frames = 0u;
     memory.sway = 0.0f;
     memory.record = at;
@@ -159,7 +159,7 @@ void opponent_defeat() {
         opponent.phase = u8(was_shot);
         opponent_moves(opponent, OpponentMotion::staggers);
     }
-    mind.health = s16(0);
+    mind.health = 0;
 }
 
 // --- his frame -------------------------------------------------------------------------------------------------------
@@ -204,7 +204,7 @@ void ai_frame_step(Ptr<ObjectSlot> slot) {
     memory.last_z = opponent.position->z.value();
     ai_post_update(at);
     opponent.notices.clear(Character::in_line_of_fire);
-    if (opponent.opponent_flags & goes_home) memory.blocked_looks = s16(0);
+    if (opponent.opponent_flags & goes_home) memory.blocked_looks = 0;
 }
 
 bool ai_run_reactions(Ptr<Character> at) {

@@ -183,7 +183,7 @@ void ai_attack_cycle(Ptr<Character> at) {
     if (mind().phases.has(OpponentMind::takes_time) && readiness_to_attack() < patience)
         return opponent_does(opponent, OpponentState::walks, OpponentMotion::stands);
     const s32 chance = opponent_chance();
-    opponent.shot_timer = u8(0);
+    opponent.shot_timer = 0;
     ++memory().attacks;
     opponent.state = s16(OpponentState::attacks);
     opponent.phase |= new_motion | is_attacking;

@@ -164,7 +164,7 @@ void ai_start_route(Ptr<Character> at, s32 number) {
     mind().phases |= OpponentMind::on_route;
     opponent.opponent_flags |= is_on_route;
     ai_select_route(at, OpponentRoute::first_told + number);
-    memory().route_step = s16(1);
+    memory().route_step = 1;
     go_to_route_point(opponent, opponent.route_start + 1);
     opponent_does(opponent, OpponentState::walks, OpponentMotion::stands);
     ai_apply_anim_request(at);
@@ -233,12 +233,12 @@ bool ai_choose_position(Ptr<Character> at) {
     if (memory().attacks < memory().attacks_from_place && memory().hits < most_hits) return false;
 
     opponent.opponent_flags |= goes_to_place;
-    memory().unused = memory().hits = memory().attacks = s16(0);
+    memory().unused = memory().hits = memory().attacks = 0;
     memory().attacks_from_place = s16(5 + random_u32() % 2);
     ai_select_route(at, OpponentRoute::home);
     const s32 place = next_place(opponent, chance);
     go_to_route_point(opponent, opponent.route_start + place);
-    memory().has_chosen_place = s16(1);
+    memory().has_chosen_place = 1;
     memory().chosen_zone = s16(place + 3);
     opponent_does(opponent, OpponentState::walks, OpponentMotion::stands);
     ai_apply_anim_request(at);
@@ -300,13 +300,13 @@ void take_blow(const Character& opponent, bool by_blast) {
 }
 
 void lose_fight(const Character& opponent) {
-    memory().defeat_step = s16(0);
+    memory().defeat_step = 0;
     opponent.presence = u16(Body::hit);
-    opponent.hit_timer = u8(0);
+    opponent.hit_timer = 0;
     opponent.state = s16(OpponentState::is_defeated);
     opponent.flags.clear(Character::hidden);
-    opponent.health = s8(0);
-    stage_progress->characters[opponent.saved_index].health = s8(-1);
+    opponent.health = 0;
+    stage_progress->characters[opponent.saved_index].health = -1;
     ++stage_progress->kills;
     event_trigger(EventTrigger::enemy_died, opponent.call_class);
     if (opponent.kind > CharacterKind::cloaked_opponent) return;
@@ -326,7 +326,7 @@ bool ai_hit_reaction(Ptr<Character> at) {
     const bool was_just_hit = opponent.hit_timer != 0;
     opponent_rests_aim(opponent);
     opponent.hit_count = s8(was_just_hit ? std::min(opponent.hit_count + 1, most_hits) : 1);
-    opponent.hit_timer = u8(90);
+    opponent.hit_timer = 90;
     requests.clear(is_attacking);
     ++memory().hits;
 

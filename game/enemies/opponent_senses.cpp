@@ -92,7 +92,7 @@ void ai_line_of_fire_check(Ptr<Character> opponent, Ptr<Vector> from, Ptr<Vector
                                                 swept_things, nearest_hit) != 0;
     if (!meets_wall && !meets_thing) {
         memory.line_of_fire = s16(OpponentMemory::is_free);
-        memory.blocked_looks = s16(0);
+        memory.blocked_looks = 0;
         return;
     }
     const bool wall_is_nearer = meets_wall && (!meets_thing || *wall_distance <= *thing_distance);

@@ -42,13 +42,13 @@ void take_step(const Character& opponent) {
 }
 
 void begin_special(const Character& opponent, s32 frames) {
-    memory().special_frames = s16(0);
+    memory().special_frames = 0;
     memory().special_limit = s16(frames);
     opponent_does(opponent, OpponentState::does_special, OpponentMotion::special);
 }
 
 void may_be_hit_again(const Character& opponent) {
-    if (opponent.hit_timer > 1) opponent.hit_timer = u8(1);
+    if (opponent.hit_timer > 1) opponent.hit_timer = 1;
 }
 
 bool on_every_third_frame(const Character& opponent) { return to_s32(opponent.upper_frame.value()) % 3 == 0; }
@@ -69,7 +69,7 @@ void steer(const Character& opponent) {
     if (memory().goes_round != 0) ai_move_target_reached_test(at);
     if (opponent.flags.has(Character::touches_wall)) {
         ai_steer_step(at);
-        straight_frames = s16(5);
+        straight_frames = 5;
     } else if (straight_frames > 0) {
         --straight_frames;
     } else if (!(opponent.opponent_flags & comes_near)) {
@@ -138,7 +138,7 @@ bool ai_position_reached_test(Ptr<Character> at) {
     const bool was_hit_nearby = memory().hits != 0 && stage_zones[u32(opponent.zone)].id == memory().chosen_zone;
     if (!is_near(opponent, memory().goal_x, memory().goal_z, place_reached) && !was_hit_nearby) return false;
     opponent.opponent_flags.clear(goes_to_place);
-    memory().has_chosen_place = memory().hits = s16(0);
+    memory().has_chosen_place = memory().hits = 0;
     return true;
 }
 
@@ -150,7 +150,7 @@ bool ai_find_way_round(Ptr<Character> at) {
         if (!is_near(opponent, from.x, from.z, way_round_begins)) continue;
         opponent.home->x = float(to.x);
         opponent.home->z = float(to.z);
-        memory().goes_round = s16(1);
+        memory().goes_round = 1;
         return true;
     }
     return false;
@@ -159,7 +159,7 @@ bool ai_find_way_round(Ptr<Character> at) {
 void ai_move_target_reached_test(Ptr<Character> opponent) {
     if (!is_near(*opponent, opponent->home->x, opponent->home->z, way_round_ends)) return;
     opponent->home->x = opponent->home->z = 0.0f;
-    memory().goes_round = s16(0);
+    memory().goes_round = 0;
 }
 
 // --- other states ----------------------------------------------------------------------------------------------------
@@ -205,7 +205,7 @@ void strike_player(const Character& opponent) {
     matrix_rotate_y(player.heading);
     const Point from = matrix_local_point(*opponent.position);
     player.turn_step = float(atan2_f32(from.x, from.z) / strike.turn_frames);
-    player.turn_frames = u8(3);
+    player.turn_frames = 3;
     character_stagger_from_ahead(at);
     player.health -= 5;
     character_clear_state_flags(at);
@@ -281,7 +281,7 @@ void ai_after_hit(Ptr<Character> at) {
 void ai_defeat_wait(Ptr<Character> opponent) {
     const auto& step = memory().defeat_step;
     if (step == DefeatStep::waits) {
-        opponent->hit_timer = u8(30);
+        opponent->hit_timer = 30;
         step = s16(DefeatStep::blinks);
     } else if (step == DefeatStep::blinks && opponent->hit_timer == 0) {
         step = s16(DefeatStep::leaves);
@@ -324,7 +324,7 @@ namespace {
 
 void end_opponents_burst(const Character& opponent) {
     const Ptr<Character> at = pointer_to(opponent);
-    opponent.shot_timer = u8(0);
+    opponent.shot_timer = 0;
     opponent.phase.clear(is_attacking);
     may_be_hit_again(opponent);
     if (opponent.opponent_flags & raises_weapon_first) return opponent_moves(opponent, OpponentMotion::lowers_weapon);
@@ -342,7 +342,7 @@ void end_opponents_burst(const Character& opponent) {
         return opponent_does(opponent, OpponentState::walks,
                              chance < 5 ? OpponentMotion::steps_aside : OpponentMotion::steps_aside_too);
     if (opponent.kind == CharacterKind::burning_opponent && memory().attacks >= 2 - stage_progress->difficulty) {
-        memory().attacks = s16(0);
+        memory().attacks = 0;
         return opponent_does(opponent, OpponentState::approaches, OpponentMotion::first_step);
     }
     ai_choose_next_action(at);
@@ -358,7 +358,7 @@ void ai_attack_step(Ptr<Character> at) {
         opponent_does(opponent, OpponentState::counters, OpponentMotion::counter);
         ai_attack_cry(at);
         opponent_rests_aim(opponent);
-        opponent.shot_timer = u8(0);
+        opponent.shot_timer = 0;
         return;
     }
     const u8 weapon = opponent.weapon;
@@ -422,7 +422,7 @@ void ai_weapon_lowered(Ptr<Character> at) {
 void ai_start_turn(Ptr<Character> opponent) {
     opponent_does(*opponent, OpponentState::approaches, OpponentMotion::steps);
     opponent->state_frames = 0u;
-    memory().stuck_frames = s16(0);
+    memory().stuck_frames = 0;
 }
 
 namespace {
@@ -438,7 +438,7 @@ void look_for_way(const Character& opponent) {
     }
     if (ai_find_way_round(at)) opponent_does(opponent, OpponentState::walks, OpponentMotion::faces_player);
     else opponent_does(opponent, OpponentState::faces_player, OpponentMotion::turns_otherwise);
-    memory().stuck_frames = s16(0);
+    memory().stuck_frames = 0;
 }
 
 /// Another step, or an attack out of the walk.
@@ -471,7 +471,7 @@ void ai_walk_step(Ptr<Character> at) {
     const Character& opponent = *at;
     if (player_lies()) {
         opponent.state_frames = 0u;
-        opponent.shot_timer = u8(0);
+        opponent.shot_timer = 0;
         opponent.phase.clear(is_attacking);
     }
     if (mind().phases.has(OpponentMind::on_route)) return take_step(opponent);
@@ -487,7 +487,7 @@ void ai_walk_step(Ptr<Character> at) {
         return opponent_does(opponent, OpponentState::faces_player, OpponentMotion::faces_player);
     const bool moved = opponent.position->x != memory().last_x || opponent.position->z != memory().last_z;
     const auto& stuck = memory().stuck_frames;
-    if (moved) stuck = s16(0);
+    if (moved) stuck = 0;
     else if (++stuck > 1) look_for_way(opponent);
 }
 
@@ -500,8 +500,8 @@ void ai_start_side_turn(Ptr<Character> at) {
     opponent_rests_aim(opponent);
     opponent_does(opponent, OpponentState::approaches, other ? OpponentMotion::steps : OpponentMotion::steps_too);
     opponent.flags |= Character::skips_blend;
-    memory().straight_frames = s16(10);
-    memory().stuck_frames = s16(0);
+    memory().straight_frames = 10;
+    memory().stuck_frames = 0;
 }
 
 void ai_reposition(Ptr<Character> at) {
@@ -537,7 +537,7 @@ void ai_idle_step(Ptr<Character> at) {
     if (opponent.kind == CharacterKind::seeking_opponent) return ai_choose_next_action(at);
     if (mind().phases.has(OpponentMind::presses_on)) return ai_start_approach(at);
     opponent_does(opponent, OpponentState::idles, OpponentMotion::stands);
-    if (mind().phases.has(OpponentMind::pauses)) memory().pause = s16(6);
+    if (mind().phases.has(OpponentMind::pauses)) memory().pause = 6;
 }
 
 void ai_fire_by_kind(Ptr<Character> at) {

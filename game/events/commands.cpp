@@ -156,7 +156,7 @@ void load_figures(Operands o) {
     const Local<u8, room> kinds;
     kinds[0] = CharacterKind::player;
     for (s32 i = 1; i < room - 1; ++i) kinds[i] = o.byte(i - 1);
-    kinds[room - 1] = u8(255);
+    kinds[room - 1] = 255;
     reload_player_assets(kinds);
 }
 

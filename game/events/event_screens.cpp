@@ -126,7 +126,7 @@ void draw_sky(s32 counter, bool with_near_layer) {
 
 void draw_rising_sky(s32 counter) {
     sprite_set_tex_offset(far_layer, 0, shimmer(counter, 5));
-    far_layer->height = u16(120);
+    far_layer->height = 120;
     draw_at(far_layer, 0, -counter / 5);
     sprite_set_tex_offset(near_layer, 0, shimmer(counter, 3));
     draw_at(near_layer, 0, 112 - counter / 3);
@@ -209,7 +209,7 @@ bool spawn_screen2d_object() {
     const Ptr<ObjectSlot> object = object_alloc(3, 4, 256);
     if (!object) return false;
     object->role = keeper_role;
-    object->record.as<ScreenRecord>()->in_use = u16(4);
+    object->record.as<ScreenRecord>()->in_use = 4;
     screen2d_state = EventScreen::none;
     object->update = callback<screen2d_update>;
     object->draw = callback<screen2d_draw>;

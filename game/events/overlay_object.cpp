@@ -75,7 +75,7 @@ bool spawn_overlay_object() {
     const Ptr<ObjectSlot> object = object_alloc(3, 4, 512);
     if (!object) return false;
     object->role = keeper_role;
-    object->record.as<ScreenRecord>()->in_use = u16(4);
+    object->record.as<ScreenRecord>()->in_use = 4;
     object->update = callback<overlay_2d_update>;
     object->draw = callback<overlay_2d_draw>;
     object->enable_bits = 0x0F2F;

@@ -80,7 +80,7 @@ void prepare_new_game(u8 special_mode) {
 }
 
 void begin_first_stage() {
-    options->last_slot = u8(0);
+    options->last_slot = 0;
     leave_screen(0, 1);
 }
 
@@ -284,7 +284,7 @@ void show_match_menu() {
     if (pressed == pad_b) return go_back_to(State::main_menu, match_entry);
     if (!choose(pressed, match_menu_entries.count - 1)) return;
 
-    for (u32 i = 0; i < match_results.count; ++i) match_results[i] = u16(0);
+    for (u32 i = 0; i < match_results.count; ++i) match_results[i] = 0;
     set_play_mode(u32(front_end_menu->cursor) + 2);
     front_end->state = State::match_prepared;
     music_track_request(menu_track);
@@ -499,7 +499,7 @@ bool spawn_front_end_object() {
     const Ptr<ObjectSlot> object = object_alloc(3, 4, 256);
     if (!object) return false;
     object->role = keeper_role;
-    object->record.as<ScreenRecord>()->in_use = u16(4);
+    object->record.as<ScreenRecord>()->in_use = 4;
     object->drawable = true;
     object->enable_bits = mode_title | title_is_updated;
     object->update = callback<front_end_update>;

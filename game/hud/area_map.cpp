@@ -153,7 +153,7 @@ u8 map_depth_to_byte(float height) { return u8(std::clamp(to_s16(height + 2000) 
 void map_display_load(u8 group) {
     constexpr u8 first_mirrored = 9, last_mirrored = 13;
     drawing_pause();
-    loaded_outline_count = s16(0);
+    loaded_outline_count = 0;
     const Local<Ptr<u8>> first;
     const Local<s32> count;
     const Ptr<u8> places = map_group_locate(group, first, count);
@@ -206,7 +206,7 @@ bool spawn_map_display() {
     const Ptr<ObjectSlot> slot = object_alloc(1, 4, overlay_layer);
     if (!slot) return false;
     const ModelRecord& record = *slot->record.as<ModelRecord>();
-    pointer_to(record).as<Body>()->role = s16(4);
+    pointer_to(record).as<Body>()->role = 4;
     record.model = null;
     slot->role = keeper_role;
     slot->update = null;
@@ -218,7 +218,7 @@ bool spawn_map_display() {
 }
 
 void map_display_free() {
-    loaded_outline_count = s16(0);
+    loaded_outline_count = 0;
     if (!map_display) return;
     object_free(map_display);
     map_display = null;

@@ -106,7 +106,7 @@ bool spawn_hud_object() {
     const Ptr<ObjectSlot> slot = object_alloc(3, 4, 256);
     if (!slot) return false;
     slot->role = keeper_role;
-    slot->record.as<ScreenRecord>()->in_use = u16(4);
+    slot->record.as<ScreenRecord>()->in_use = 4;
     slot->update = callback<hud_object_update>;
     slot->draw = callback<hud_object_draw>;
     for (u32 player = 0; player < player_records.count; ++player) {

@@ -37,11 +37,11 @@ void hud_draw_life(s32 player, s32 x, s32 y) {
     copy(*colour, player_life_colour);
     const s32 life = record->health;
     if (life > 50) {
-        colour->red = u8(69);
-        colour->blue = u8(120);
+        colour->red = 69;
+        colour->blue = 120;
     } else {
-        if (life < 26) colour->green = u8(69);
-        colour->blue = u8(69);
+        if (life < 26) colour->green = 69;
+        colour->blue = 69;
     }
     hud_draw_bar(x, y, s16(life), 100, shown_life[u32(player)], colour, false);
 }

@@ -127,7 +127,7 @@ void hud_target_project(s32 player, Ptr<TargetMarks> at, float x, float y, float
     marks.scales[place] = scale;
     marks.xs[place] = view.x - seen.side * scale;
     marks.ys[place] = view.y - seen.up * scale;
-    marks.alphas[place] = u8(64);
+    marks.alphas[place] = 64;
     marks.count[player] = std::min(marks.count[player] + 1, TargetMarks::places);
     if (marks.closing_in[player] != 0) --marks.closing_in[player];
 }

@@ -15,7 +15,7 @@ static constexpr s32 frames_of_second = 30, whole_countdown = 21 * frames_of_sec
 bool spawn_menu_host(s32 menu) {
     const Ptr<ObjectSlot> object = object_alloc(3, 4, 256);
     if (!object) return false;
-    object->record.as<ScreenRecord>()->in_use = u16(4);
+    object->record.as<ScreenRecord>()->in_use = 4;
     object->role = keeper_role;
     object->update = null;
     object->draw = null;

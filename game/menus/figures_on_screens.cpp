@@ -103,7 +103,7 @@ bool spawn_cast_characters(s32 count) {
         if (player_count < 3) second_weapon_spawn(object);
         object->update = callback<cast_character_update>;
         object->draw = callback<cast_character_draw>;
-        cast_frames_left[u32(slot)] = u8(0);
+        cast_frames_left[u32(slot)] = 0;
     }
     cast_slot_count = u8(count);
     return true;
@@ -123,7 +123,7 @@ void cast_slot_set(u8 slot, u8 kind, s32 upright, float x, float y, float z, flo
         if (cast_kinds[slot] == kind) return;
         character->flags |= Character::hidden | Character::leaves;
         cast_kinds[slot] = kind;
-        cast_frames_left[slot] = u8(2); // it may still be drawn
+        cast_frames_left[slot] = 2; // it may still be drawn
         drawing_enabled = true;
         return;
     }

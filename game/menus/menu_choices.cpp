@@ -165,7 +165,7 @@ void Choice::choose_pak_to_load() const {
 void Choice::choose_pak_to_save() const {
     const u32 chosen = u32(value);
     pak_probe_channel(chosen);
-    if (!pak_verify_options_block(chosen)) options->last_slot = u8(0); // it was another pak's
+    if (!pak_verify_options_block(chosen)) options->last_slot = 0; // it was another pak's
     else if (chosen != save_pak) return open(Id::overwrite_question, -1, -1, s32(chosen) + save_slot_count);
     switch (ensure_save_file(chosen)) {
     case SaveFile::is_there:

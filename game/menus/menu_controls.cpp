@@ -15,7 +15,7 @@ u16 menu_pad_input(s32 pad, u16 directions) {
     const auto countdown = stick_repeat_countdown[pad];
     const auto repeats = stick_repeat_count[pad];
     if (std::abs(x) < dead_zone && std::abs(y) < dead_zone) {
-        countdown = u8(0);
+        countdown = 0;
         repeats = 0;
     }
 

@@ -390,7 +390,7 @@ bool spawn_main_screen_object() {
     object->role = keeper_role;
     object->drawable = true;
     object->enable_bits = mode_screen | screen_is_updated;
-    object->record.as<ScreenRecord>()->in_use = u16(1);
+    object->record.as<ScreenRecord>()->in_use = 1;
     return true;
 }
 
@@ -479,7 +479,7 @@ void forget_screens() {
     map_display_free();
     for (u32 slot = 0; slot < cast_slot_limit; ++slot) {
         cast_characters[slot] = null;
-        cast_frames_left[slot] = u8(0);
+        cast_frames_left[slot] = 0;
     }
 }
 

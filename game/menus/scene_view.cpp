@@ -76,7 +76,7 @@ bool spawn_scene_view() {
     object->update = callback<scene_view_update>;
     object->draw = callback<scene_view_draw>;
     object->role = 64;
-    object->record.as<MenuModel>()->role = s16(32);
+    object->record.as<MenuModel>()->role = 32;
     object->enable_bits = 0x0606; // screens and the title
     scene_view_select(no_scene);
     object->drawable = true;

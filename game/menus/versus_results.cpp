@@ -21,7 +21,7 @@ constexpr Global<0x80112B70, Leaving> leaving;
 bool for_two() { return player_count < 3; }
 bool has_won(u32 player) { return player_places[player] == 0; }
 
-void count_result(s32 row, u32 player) { match_results[4 * u32(row) + player] += u16(1); }
+void count_result(s32 row, u32 player) { match_results[4 * u32(row) + player] += 1; }
 
 /// The choice that brings this kind, the first one last; none when a stage has put another figure in its place.
 s32 choice_of(u8 kind) {

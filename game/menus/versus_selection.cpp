@@ -69,14 +69,14 @@ Change take_back(s32 player) {
     const auto& count = versus_chosen_counts[p];
     play_back_sound();
     if (match_is_in_teams() && count == 2) {
-        versus_team_sizes_confirmed[u32(versus_teams[p].value())] -= u8(1);
+        versus_team_sizes_confirmed[u32(versus_teams[p].value())] -= 1;
         count = 1;
         return Change::none;
     }
     if (count == 0) return Change::leaves;
     if (versus_team_phase(player)) {
-        versus_team_sizes[u32(versus_teams[p].value())] -= u8(1);
-        versus_teams[p] = s8(-1);
+        versus_team_sizes[u32(versus_teams[p].value())] -= 1;
+        versus_teams[p] = -1;
     }
     --count;
     put_cursor(player, chosen_by(player, count));
@@ -98,7 +98,7 @@ Change confirm(s32 player) {
     if (versus_team_phase(player)) {
         const auto size = versus_team_sizes_confirmed[u32(versus_teams[p].value())];
         if (size >= versus_team_limit) return Change::none;
-        size += u8(1);
+        size += 1;
         ++count;
         play_choice_sound();
         return Change::none;
@@ -150,7 +150,7 @@ void keep_choices_of_two() {
 void keep_choices_of_more() {
     const MatchSettings& settings = *match_settings;
     const bool in_team = match_is_in_teams();
-    if (in_team) settings.teams = u8(0);
+    if (in_team) settings.teams = 0;
     s32 second_team = 0;
     for (s32 player = 0; player < player_count; ++player) {
         settings.characters[player] = u8(chosen_by(player, 0));
@@ -195,11 +195,11 @@ Ptr<u8> versus_select_setup(Ptr<u8> room) {
     for (s32 player = 0; player < player_count; ++player) {
         const u32 p = u32(player);
         versus_ready[p] = versus_chosen_counts[p] = 0;
-        versus_teams[p] = s8(-1);
+        versus_teams[p] = -1;
         put_cursor(player, for_two() ? settings.picks_of(player)[0] : settings.characters[player]);
         show_choice(player);
     }
-    for (const u32 team : {0, 1}) versus_team_sizes[team] = versus_team_sizes_confirmed[team] = u8(0);
+    for (const u32 team : {0, 1}) versus_team_sizes[team] = versus_team_sizes_confirmed[team] = 0;
     versus_names_line_update();
     return room + letter * width;
 }
@@ -276,8 +276,8 @@ bool versus_team_input(u16 pressed, s32 player) {
 void versus_team_assign(s32 player, s32 team) {
     const auto now = versus_teams[u32(player)];
     if (now == team) return;
-    versus_team_sizes[u32(team)] += u8(1);
-    if (now != -1) versus_team_sizes[u32(team ^ 1)] -= u8(1);
+    versus_team_sizes[u32(team)] += 1;
+    if (now != -1) versus_team_sizes[u32(team ^ 1)] -= 1;
     now = s8(team);
 }
 

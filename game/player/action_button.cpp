@@ -280,8 +280,8 @@ void roll(const Character& player) {
         player.flags.has(Character::crouches) && !player.flags.has(Character::at_wall | Character::on_stairs);
     if (!(stick_of(player).length > rolling_push) || player.state != PlayerState::moves || !only_crouches) return;
     player.phase = u8(MovePhase::walks);
-    player.crouch_timer = u8(0);
-    player.gait = u8(0);
+    player.crouch_timer = 0;
+    player.gait = 0;
     player.flags |= Character::may_not_aim;
     request_animation(player, weapon_class_of(player) == Weapon::launcher_class ? rolling_with_launcher : rolling);
 }
@@ -322,7 +322,7 @@ void character_update_main(Ptr<ObjectSlot> slot) {
 void put_into_bag(const Character& player, s32 item) {
     constexpr s32 remedy = 3, magazine = 13;
     if (item == remedy) return; // it is used at once
-    if (item == magazine) player.hand_gun_rounds = u8(14);
+    if (item == magazine) player.hand_gun_rounds = 14;
     carried(item - 1) += room_for(item);
 }
 

@@ -121,7 +121,7 @@ bool aim_enter(Ptr<Character> at) {
 
     player.flags.clear(Character::idle);
     player.state = s16(PlayerState::raises_weapon);
-    rested_frames(player) = u8(0);
+    rested_frames(player) = 0;
     player.intents.clear(has_clicked);
     player.intents.clear(Character::turns_first); // or he would do so after aiming, wherever the stick points then
     player.breath_slowness = 1.0f;
@@ -147,7 +147,7 @@ bool aim_enter(Ptr<Character> at) {
 void aim_animation_start(Ptr<Character> at) {
     const Character& player = *at;
     const s32 frames = animation_last_frame(player.requested_upper_animation);
-    player.aim_frame = u8(0);
+    player.aim_frame = 0;
     player.aim_frames = to_u8(frames - aiming_constants->uncounted_frames);
     if (locked_targets[u32(player.number)]) *player.aim_target = {0, 0, 0};
     else player.aim_pitch_step = player.aim_yaw_step = 0.0f;
@@ -175,7 +175,7 @@ bool is_out_past_wall(const Character& player) {
 }
 void step_back(const Character& player) {
     player.flags.clear(Character::leans_out);
-    player.turn_frames = u8(0);
+    player.turn_frames = 0;
     player.turn_step = 0.0f;
     lean_end(pointer_to(player));
 }
@@ -273,7 +273,7 @@ void stop_aiming(const Character& player) {
     const Ptr<Character> at = pointer_to(player);
     if (player_mode_bits.has(one_player)) put_empty_weapon_away(player);
     let_aim_go(player, aiming_constants->aiming_return);
-    player.turn_frames = u8(6);
+    player.turn_frames = 6;
     player.turn_step = -player.aim_yaw_return;
 
     if (!has_ended(player)) {
@@ -381,10 +381,10 @@ void animate_shot(const Character& player) {
 
 void fire(const Character& player, Ptr<u8> rounds) {
     constexpr u16 rumble[]{4, 3, 6, 8}; // by weapon class; others are like long guns
-    player.countdown = u8(3);
+    player.countdown = 3;
     event_trigger_in_training(fired);
     if (rounds) {
-        if (player.weapon != Weapon::hand_gun) stage_progress->weapons_used = u8(1);
+        if (player.weapon != Weapon::hand_gun) stage_progress->weapons_used = 1;
         --*rounds;
     }
     if (!player.flags.has(Character::has_own_animations)) ++stage_progress->shots_fired;
@@ -465,7 +465,7 @@ void aiming_state_handler(Ptr<Character> at) {
     const Character& player = *at;
     if (player.flags.has(Character::upper_ended)) player.flags.clear(Character::fires);
     const Stick& stick = stick_of(player);
-    if (stick.x == 0 && stick.y == 0) rested_frames(player) = u8(10);
+    if (stick.x == 0 && stick.y == 0) rested_frames(player) = 10;
     else if (rested_frames(player) < 10) ++rested_frames(player);
 
     if (pad_of(player).held.has(pad_r) && !player.intents.has(Character::will_reload)) keep_aiming(player);

@@ -187,7 +187,7 @@ void player_uses_thing(Ptr<Character> at) {
     const s16 action = player.phase == to_switch ? motions::uses_switch : motions::uses_second_switch.by_weapon(player);
     if (!approach(player, arrival_at_switch, action)) return;
     stand(player);
-    object_was_used = s16(1);
+    object_was_used = 1;
 }
 
 void character_state_approach_exit(Ptr<Character> at) {
@@ -208,13 +208,13 @@ void character_state_approach_passage(Ptr<Character> at) {
     const bool walks = player.upper_animation == standing->of_weapon(player);
     if (walks) {
         player.flags.clear(Character::hidden);
-        if (player.upper_frame == script_hears_of_hole) object_was_used = s16(1);
+        if (player.upper_frame == script_hears_of_hole) object_was_used = 1;
         if (player.upper_frame == arrival_at_hole) *player.size = {0, 0, 0};
     }
     const s16 action = (comes_out ? motions::crawls_out : motions::crawls_in).by_weapon(player);
     if (!approach(player, arrival_at_hole, action)) return;
     if (comes_out) player.heading -= way_out_of_hole.value();
-    player.countdown = u8(20);
+    player.countdown = 20;
     player.presence = u16(Body::normal);
     player.flags.clear(Character::hidden);
     widen_box(player);
@@ -233,7 +233,7 @@ void player_mans_gun(Ptr<Character> at) {
         player.presence = u16(Body::hit);
     } else if (!pad_input[number].held.has(pad_r) && input_pressed[number].has(button_assignments[number].action)) {
         player.presence = u16(Body::normal);
-        player.countdown = u8(5);
+        player.countdown = 5;
         player.flags.clear(Character::hidden | Character::in_the_air);
         widen_box(player);
         stand(player);

@@ -24,7 +24,7 @@ namespace {
 void make_safe(const Character& player) {
     if (player.presence == Body::hit) return;
     player.presence = u16(Body::hit);
-    player.hit_timer = u8(70);
+    player.hit_timer = 70;
 }
 
 void fall_dead(const Character& player, s16 animation) {
@@ -107,7 +107,7 @@ void player_is_shot(Ptr<Character> at) {
     const Character& player = *at;
     if (player.hit_count >= 2) {
         player.presence = u16(Body::hit);
-        player.hit_timer = u8(70);
+        player.hit_timer = 70;
     }
     ++player.hit_count;
     cry_out(player);
@@ -117,15 +117,15 @@ void player_is_shot(Ptr<Character> at) {
     player.state = s16(PlayerState::lies);
     const bool falls = came_from_behind(player);
     if (falls) {
-        player.hit_count = s8(3);
+        player.hit_count = 3;
         player.presence = u16(Body::hit);
-        player.hit_timer = u8(70);
-        player.turn_frames = u8(0);
+        player.hit_timer = 70;
+        player.turn_frames = 0;
         player.turn_step = 0.0f;
     } else {
         const float flight = player.shot_direction;
         player.phase = u8(MovePhase::starts);
-        player.turn_frames = u8(5);
+        player.turn_frames = 5;
         player.turn_step = float(constants.share * (flight >= 0 ? flight - constants.left : flight + constants.right));
     }
     const Shot shot = falls ? knock_down(player) : stagger(player);
@@ -134,8 +134,8 @@ void player_is_shot(Ptr<Character> at) {
     take_shot(player, shot);
 
     character_clear_state_flags(at);
-    player.damage = u8(0);
-    player.shooter_number = player.shooter_weapon = u8(255);
+    player.damage = 0;
+    player.shooter_number = player.shooter_weapon = 255;
 }
 
 void recovery_state_handler(Ptr<Character> at) {
@@ -169,7 +169,7 @@ static void stagger_from_point(const Character& player) {
     const Ptr<Character> at = pointer_to(player);
     aim_return_start(player, constants.aim_return);
     player.phase = u8(struck_by_somebody);
-    player.turn_frames = u8(3);
+    player.turn_frames = 3;
     const float bearing = player.hit_direction;
     const bool from_behind = bearing >= 0 ? bearing > constants.side_left : -bearing > constants.side_right;
     if (from_behind) {
@@ -233,7 +233,7 @@ void player_strike_start(Ptr<Character> at) {
     player.partner = target->index.value();
     request_animation(player, (is_noticed ? motions::strikes : motions::strikes_from_behind).by_weapon(player));
 
-    player.turn_frames = u8(6);
+    player.turn_frames = 6;
     player.turn_step = float(sighting_of(player, *target->position).bearing / constants.frames);
     player.last_turn = player.aim_pitch = player.aim_yaw = 0.0f;
     player.flags.clear(Character::at_wall);

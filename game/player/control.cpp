@@ -33,7 +33,7 @@ public:
         player.old_phase = player.phase;
         player.flags.clear(Character::keeps_motion);
         if (!player.flags.has(Character::at_wall)) event_trigger_in_training(is_off_wall);
-        if (player_mode_bits.has(one_player) && first_code_entered != 0 && (pressed & pad_l)) player.health = s8(100);
+        if (player_mode_bits.has(one_player) && first_code_entered != 0 && (pressed & pad_l)) player.health = 100;
         take_blow();
 
         switch (player.state) {
@@ -49,7 +49,7 @@ private:
     void take_blow() const {
         if (player.damage == 0) return;
         if (player.state == PlayerState::crawls_through) {
-            player.damage = u8(0);
+            player.damage = 0;
         } else {
             player.state = s16(PlayerState::is_shot);
             ++stage_progress->hits_taken;
@@ -111,7 +111,7 @@ private:
             last_pushes[number] = stick_of(player).length;
             return;
         }
-        player.turn_frames = u8(0);
+        player.turn_frames = 0;
         player.turn_step = player.aim_pitch = player.aim_yaw = 0.0f;
         player_stick_heading(at);
         player_gait_select(at);
@@ -136,7 +136,7 @@ private:
             player.flags.clear(Character::crouches | Character::may_not_aim);
         } else if (!player.flags.has(Character::on_stairs | Character::crouches)) {
             player.flags |= Character::crouches;
-            player.crouch_timer = u8(5);
+            player.crouch_timer = 5;
         }
         if (is_pushed) use_buttons();
         else if (player.old_phase == MovePhase::starts) player.state = s16(PlayerState::stands);
@@ -147,7 +147,7 @@ private:
         if (!player.flags.has(Character::ended)) return;
         request_animation(player, player_stance_id(at));
         player.phase = u8(MovePhase::starts);
-        player.turn_frames = u8(0);
+        player.turn_frames = 0;
         player.turn_step = 0.0f;
         player.flags |= Character::other_foot;
         player.heading = player.old_heading;
@@ -166,12 +166,12 @@ private:
             player.heading += hip_turn(player) + (crouches ? constants.crouched_settling : constants.settling);
             const float rest = wrapped_angle(player.old_heading + player.last_turn - player.heading);
             player.turn_step = float(constants.settling_share * rest);
-            player.turn_frames = u8(9);
+            player.turn_frames = 9;
             break;
         }
         case MovePhase::steps: character_heading_add_offset(at); break;
         case MovePhase::walks:
-            player.turn_frames = u8(0);
+            player.turn_frames = 0;
             player.turn_step = 0.0f;
             break;
         }
@@ -182,7 +182,7 @@ private:
     void raise_weapon() const {
         if (!player.flags.has(Character::upper_ended)) return;
         player.intents |= Character::holds_aim_line;
-        player.countdown = u8(0);
+        player.countdown = 0;
         player.flags |= Character::wants_to_aim;
         player.state = s16(PlayerState::aims);
 
@@ -190,8 +190,8 @@ private:
             player.intents.clear(Character::holds_aim);
         } else {
             if (!player.intents.has(Character::keeps_target)) player.intents |= Character::has_aimed;
-            player.aim_frame = player.lock_timer = u8(0);
-            player.aim_frames = u8(6);
+            player.aim_frame = player.lock_timer = 0;
+            player.aim_frames = 6;
             player.intents.clear(Character::changes_target);
             player_choose_lock_on_target(at);
         }

@@ -83,12 +83,12 @@ namespace {
 // --- how he comes in -------------------------------------------------------------------------------------------------
 
 void begin_stage(const Character& player) {
-    player.health = s8(100);
+    player.health = 100;
     player.hand_gun_rounds = u8(stage_progress->items[StageProgress::large_magazine] ? 14 : 8);
-    player.repeater_rounds = u8(30);
-    player.scatter_gun_rounds = u8(8);
+    player.repeater_rounds = 30;
+    player.scatter_gun_rounds = 8;
     player.state = s16(PlayerState::stands);
-    player.phase = player.old_phase = u8(0);
+    player.phase = player.old_phase = 0;
     player.weapon = first_weapon(player);
 }
 
@@ -96,7 +96,7 @@ void come_in(const Character& player) {
     player_restore_carried_values(pointer_to(player));
     player.state = s16(PlayerState::comes_in);
     player.phase = u8(EntryPhase::comes_in);
-    player.old_phase = u8(0);
+    player.old_phase = 0;
     if (player.flags.has(Character::has_own_animations)) player.weapon = first_weapon(player);
 }
 
@@ -104,7 +104,7 @@ void come_in(const Character& player) {
 s16 take_entry_animation(const Character& player) {
     const s16 way = entry_animation;
     if (way == 0 || !stage_zones[u32(player.zone)].flags.has(Zone::door)) return 0;
-    entry_animation = s16(0);
+    entry_animation = 0;
     if (way == motions::pulls_door) return motions::comes_in_pulling;
     if (way == motions::pushes_door) return motions::comes_in_pushing;
     switch (weapon_class_of(player)) {
@@ -159,7 +159,7 @@ void spawn_companions(const Character& player) {
         second_weapon_spawn(slot);
         break;
     }
-    repeater_reserves[u32(player.number)] = scatter_gun_reserves[u32(player.number)] = s8(0);
+    repeater_reserves[u32(player.number)] = scatter_gun_reserves[u32(player.number)] = 0;
 }
 
 /// Among three and four players two kinds have a better weapon from the beginning, and no rounds to fill it again.
@@ -168,12 +168,12 @@ void arm_for_match(const Character& player) {
     const auto number = u32(player.number);
     if (player.kind == CharacterKind::brings_repeater) {
         player.weapon = u8(Weapon::repeater);
-        player.repeater_rounds = u8(30);
-        repeater_reserves[number] = s8(0);
+        player.repeater_rounds = 30;
+        repeater_reserves[number] = 0;
     } else if (player.kind == CharacterKind::brings_scatter_gun) {
         player.weapon = u8(Weapon::scatter_gun);
-        player.scatter_gun_rounds = u8(8);
-        scatter_gun_reserves[number] = s8(0);
+        player.scatter_gun_rounds = 8;
+        scatter_gun_reserves[number] = 0;
     }
 }
 
@@ -192,7 +192,7 @@ void create_player_character(s32 number) {
     player.slot = slot;
     constexpr u8 player_in_scenes = 255;
     player.scene_id = player_in_scenes;
-    player.scene_flags = u8(0);
+    player.scene_flags = 0;
     player.kind = player_mode_bits.has(one_player) ? u8(CharacterKind::player) : player_figures[u32(number)].value();
     character_setup_model_set(at);
     place_at_start(player);
@@ -231,7 +231,7 @@ void create_player_character(s32 number) {
     if (match_is_in_teams()) player_teams[u32(number)] = u8(match_settings->teams >> number & 1);
     locked_targets[u32(number)] = null;
     forget_pushes(player);
-    player.damage = u8(0);
+    player.damage = 0;
     player.intents |= Character::has_aimed;
     arm_for_match(player);
 }

@@ -129,7 +129,7 @@ void player_gait_select(Ptr<Character> at) {
 
     const Gait gait = gait_of(turn, player.flags.has(Character::may_not_aim));
     player.gait = gait.number;
-    player.turn_frames = u8(7);
+    player.turn_frames = 7;
     player.turn_step = float((turn - gait.own_turn) / gait.frames);
 
     const bool goes_ahead = gait.number % first_gait_to_the_right == 0;

@@ -33,7 +33,7 @@ void next_step(const Character& player, float push, bool runs) {
 void start_anew(const Character& player) {
     request_beside_reload(player, player_stance_id(pointer_to(player)));
     player.phase = u8(MovePhase::starts);
-    player.turn_frames = u8(0);
+    player.turn_frames = 0;
     player.turn_step = 0.0f;
 }
 

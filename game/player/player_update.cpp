@@ -115,7 +115,7 @@ bool die(const Character& player) {
     if (alone) player_death_step(pointer_to(player));
     else request_animation(player, motions::dies_in_match);
     player.state = s16(PlayerState::is_dead);
-    player.health = s8(0);
+    player.health = 0;
     player.dead_frames = 0.0f;
     if (alone) event_player_died();
     return alone;
@@ -165,7 +165,7 @@ void recover_from_hit(const Character& player) {
             const bool passes =
                 player.state == PlayerState::goes_through_door || player.state == PlayerState::drops_from_ledge;
             if (!passes) player.presence = u16(Body::normal);
-            player.hit_count = s8(0);
+            player.hit_count = 0;
         }
         if (player.hit_timer != 0 && (frame_counter & 2)) player.flags |= Character::hidden;
         else player.flags.clear(Character::hidden);
@@ -242,10 +242,10 @@ static void return_to_match(const Character& player) {
     const auto number = u32(player.number);
     place_at_start(player);
     player.weapon = first_weapon(player);
-    player.hand_gun_rounds = u8(8);
-    player.health = s8(100);
+    player.hand_gun_rounds = 8;
+    player.health = 100;
     player.state = s16(PlayerState::stands);
-    player.phase = player.old_phase = u8(0);
+    player.phase = player.old_phase = 0;
     const s8 strips = player.strip_slot; // what belongs to his figure stays
     const u8 second_weapon = player.second_weapon;
     take_first_pose(player, standing->of(player));
@@ -254,10 +254,10 @@ static void return_to_match(const Character& player) {
 
     stand_in_box(player);
     player.presence = u16(Body::hit);
-    player.hit_timer = u8(70);
+    player.hit_timer = 70;
     locked_targets[number] = null;
     forget_pushes(player);
-    player.damage = u8(0);
+    player.damage = 0;
     player.intents |= Character::has_aimed;
     player.flags.clear(Character::blends_from_pose);
     character_pose_update(at);
@@ -270,7 +270,7 @@ void player_death_step(Ptr<Character> at) {
     player.flags.clear(Character::hidden);
     character_clear_state_flags(at);
     locked_targets[u32(player.number)] = null;
-    entry_animation = s16(0);
+    entry_animation = 0;
     aimed_bodies[u32(player.number)] = null;
     player.presence = u16(Body::gone);
 

@@ -120,7 +120,7 @@ void player_reload_start(Ptr<Character> at) {
     player.requested_upper_animation = crouches_along ? reloading_crouched[weapon] : reloading[weapon];
     if (player.flags.has(Character::at_wall) && player.flags.has(Character::touches_wall))
         player.motion->x = player.motion->z = 0.0f;
-    player.turn_frames = u8(0);
+    player.turn_frames = 0;
     player.turn_step = 0.0f;
     locked_targets[number] = null;
     aimed_bodies[number] = null;

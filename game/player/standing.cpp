@@ -12,7 +12,7 @@ namespace game {
 void step_counter_step(const Character& player) {
     if (!player.flags.has(Character::counts_steps)) return;
     if (++player.step_counter < 9 && !player.flags.has(Character::wants_to_aim)) return;
-    player.step_counter = u8(0);
+    player.step_counter = 0;
     player.flags.clear(Character::counts_steps);
 }
 

@@ -145,7 +145,7 @@ static void stand_at_wall(const Character& player) {
                             ? -(crouches(player) ? constants.left_crouched : constants.left)
                             : +(crouches(player) ? constants.right_crouched : constants.right);
     player.heading = float(player.slide_heading + turn);
-    player.turn_frames = u8(0);
+    player.turn_frames = 0;
     player.turn_step = 0.0f;
     player.state = s16(PlayerState::stands);
     request_animation(player, player_stance_id(pointer_to(player)));
@@ -221,7 +221,7 @@ bool character_node_follow_step(Ptr<Character> at) {
 
     player.state = s16(PlayerState::drops_from_ledge);
     player.phase = u8(MovePhase::starts);
-    player.turn_frames = u8(4);
+    player.turn_frames = 4;
     player.turn_step = float(edge.bearing * constants.ledge_turn);
     request_animation(player, standing->of_weapon(player));
     if (zone.height == stage_areas[u32(player.area)].floor) player.intents.clear(drops_from_upper_floor);

@@ -107,7 +107,7 @@ void come_to_rest(const BrokenThing& thing) {
     thing.prop->state = pieces_lie;
     if (is_large(*thing.prop)) return;
     thing.shown = 1;
-    thing.bounces[0] = u8(0);
+    thing.bounces[0] = 0;
 }
 
 void update(Ptr<ObjectSlot> slot, const Style& style) {
@@ -162,7 +162,7 @@ bool large_machine_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number) {
 bool jar_spawn(Ptr<PropPlacement> placement, s32 memory, s32 number) {
     const Ptr<ObjectSlot> slot = spawn(placement, memory, number, jar_parts_init);
     if (!slot) return false;
-    slot->record.as<BrokenThing>()->hit_points = s8(1);
+    slot->record.as<BrokenThing>()->hit_points = 1;
     slot->update = callback<jar_update>;
     return true;
 }
@@ -249,7 +249,7 @@ void jar_update(Ptr<ObjectSlot> slot) {
 void jar_hit_take(Ptr<BrokenThing> thing) {
     if (!next_prop_message(thing->prop->key) || thing->prop->state != not_broken) return;
     thing->prop->state = was_hit;
-    thing->hit_points = s8(0);
+    thing->hit_points = 0;
 }
 
 void prop_contact_check(Ptr<BrokenThing> thing) {

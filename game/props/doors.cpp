@@ -90,7 +90,7 @@ bool stage_doors_spawn() {
         other.first_area = door.first_area.value();
         other.second_area = door.second_area.value();
     }
-    doors_open[0] = doors_open[1] = u8(0);
+    doors_open[0] = doors_open[1] = 0;
     return true;
 }
 
@@ -185,7 +185,7 @@ namespace {
 
 /// Who looks for the areas in play looks through doors that move or stand open.
 void let_through(const Door& door) {
-    if (!door.presence.has(DoorPlacement::starts_open)) doors_open[0] = doors_open[1] = u8(1);
+    if (!door.presence.has(DoorPlacement::starts_open)) doors_open[0] = doors_open[1] = 1;
 }
 void play(const Door& door, u16 sound) { play_at(*door.position, 4, sound, 96); }
 bool is_held_open(const Door& door) { return door.messages.has(Door::open | Door::somebody_there); }
@@ -295,7 +295,7 @@ void door_slide_step(Ptr<Door> pointer, s32 side) {
         door.home->z = door.position->z.value();
         if (!(told & Door::open)) break;
         door.state = Door::opens;
-        doors_open[0] = doors_open[1] = u8(1);
+        doors_open[0] = doors_open[1] = 1;
         play(door, open_sound);
         break;
     case Door::opens:

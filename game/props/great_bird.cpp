@@ -134,7 +134,7 @@ void leave(Ptr<ObjectSlot> slot) {
 } // namespace
 
 void great_bird_setup(Ptr<Machine> bird) {
-    bird_smokes = u8(1);
+    bird_smokes = 1;
     bird->shakes_up = 0;
     machine_pose(*bird, bird_places, bird_angles);
 }
@@ -176,7 +176,7 @@ bool spawn_leaving_bird(float x, float y, float z) {
 }
 
 void leaving_bird_setup(Ptr<Machine> bird) {
-    bird_smokes = u8(0);
+    bird_smokes = 0;
     bird->shakes_up = 0;
     machine_pose(*bird, leaving_bird_places, leaving_bird_angles);
     bird->timer = 1;

@@ -38,7 +38,7 @@ bool is_seen(const ObjectSlot& slot) { return slot.drawable && viewed_areas().ha
 
 void set_up_platform(const Machine& machine, const PropPlacement& placement) {
     fill_models(machine, platform_models, placement.model);
-    machine.count = u8(1);
+    machine.count = 1;
     platform_setup(pointer_to(machine));
 }
 
@@ -173,7 +173,7 @@ void carrier_update(Ptr<ObjectSlot> slot) {
     case 600:
         machine.motions = 0;
         machine.timer = 0;
-        if (player) player->scene_action = u8(0);
+        if (player) player->scene_action = 0;
         break;
     }
     if (machine.motions != 0) {

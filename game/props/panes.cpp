@@ -121,7 +121,7 @@ void shatter_prop_update(Ptr<ObjectSlot> slot) {
         (prop.state == not_broken || prop.state == was_hit) && !(prop_memory(prop.memory) & PropMemory::broken);
     if (next_prop_message(prop.key) == PropMessage::destroy && is_whole) {
         prop.state = was_hit;
-        pane.hit_points = s8(0);
+        pane.hit_points = 0;
     } else if (prop.state == was_hit) {
         pane.hit_points = s8(pane.hit_points - 1);
         if (pane.hit_points >= 1) prop.state = not_broken;
@@ -183,7 +183,7 @@ bool shard_burst_spawn(float x, float y, float z, float pitch, float heading, fl
         shards.angles[i] = Point{pitch, heading, roll + shard_turns[number]};
         copy(shards.speeds[i], shard_speeds[number]);
         copy(shards.spins[i], shard_spins[number]);
-        shards.bounces[i] = u8(0);
+        shards.bounces[i] = 0;
     }
     slot->update = callback<shard_burst_update>;
     slot->draw = callback<shard_burst_draw>;

@@ -137,12 +137,12 @@ void take_in_match(const Prop& thing, const Character& player, s32 page) {
     const u32 number = u32(s16(player.number));
     if (page == repeater_page) {
         player.weapon = u8(Weapon::repeater);
-        player.repeater_rounds = u8(30);
-        repeater_reserves[number] = s8(0);
+        player.repeater_rounds = 30;
+        repeater_reserves[number] = 0;
     } else if (page == scatter_gun_page) {
         player.weapon = u8(Weapon::scatter_gun);
-        player.scatter_gun_rounds = u8(8);
-        scatter_gun_reserves[number] = s8(0);
+        player.scatter_gun_rounds = 8;
+        scatter_gun_reserves[number] = 0;
     }
     prop_forget(thing.memory, PropMemory::was_shown);
     prop_remember(thing.memory, PropMemory::hidden);

@@ -68,8 +68,8 @@ void begin_anew(const Character& actor) {
     actor.aim_pitch = actor.aim_yaw = actor.angles->x = 0.0f;
     actor.state = s16(PlayerState::stands);
     actor.phase = u8(MovePhase::starts);
-    actor.hit_timer = u8(0);
-    actor.hit_count = s8(0);
+    actor.hit_timer = 0;
+    actor.hit_count = 0;
     actor.presence = Body::normal;
     actor.scene_action = u8(SceneAction::is_placed);
     dress(actor);
@@ -152,14 +152,14 @@ void blink(const Character& actor) {
     actor.flags ^= Character::hidden;
     if (actor.scene_values[0] <= frames) return;
     actor.scene_action = u8(SceneAction::leaves);
-    actor.scene_flags = u8(0);
+    actor.scene_flags = 0;
 }
 
 /// What belongs to him sees in one frame that he leaves, and is gone in the next.
 void leave(const Character& actor) {
     if (!actor.flags.has(Character::leaves)) {
         actor.flags |= Character::leaves;
-        actor.health = s8(0);
+        actor.health = 0;
         return;
     }
     const u8 id = actor.scene_id;

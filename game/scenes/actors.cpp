@@ -117,11 +117,11 @@ bool event_character_spawn(s32 id, u8 kind, float x, float y, float z, float hea
     slot->role = u8(enemy_role);
     actor.slot = slot;
     actor.role = s16(Character::actor);
-    actor.number = s16(0); // he has no view of his own
-    actor.health = s8(100);
+    actor.number = 0; // he has no view of his own
+    actor.health = 100;
     actor.scene_id = u8(id);
     actor.state = s16(PlayerState::stands);
-    actor.phase = u8(0);
+    actor.phase = 0;
     actor.kind = kind;
     put(actor, {kind, {x, y, z}, heading, weapon, area_id});
     actor.weapon = u8(weapon);
@@ -157,7 +157,7 @@ bool event_character_remove(s32 id, u8 blinks) {
     const Ptr<Character> actor = find_actor(u8(id));
     if (!actor) return true;
     if (actor->role == Character::player) return false; // a scene may have given him an actor's id
-    if (actor->scene_flags.has(is_busy)) actor->scene_flags = u8(0);
+    if (actor->scene_flags.has(is_busy)) actor->scene_flags = 0;
     actor->scene_action = u8(blinks ? SceneAction::blinks : SceneAction::leaves);
     if (blinks) actor->scene_values[0] = 0.0f;
     return true;

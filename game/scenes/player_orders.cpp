@@ -27,7 +27,7 @@ const PlayerOrderConstants& constants() { return *player_order_constants; }
 bool may_change(const Character& player) { return player.flags.has(Character::ended | Character::upper_ended); }
 
 void forget_order(const Character& player) {
-    player.scene_started = player.scene_phase = player.scene_flags = player.scene_action = u8(0);
+    player.scene_started = player.scene_phase = player.scene_flags = player.scene_action = 0;
 }
 void end_order(const Character& player) {
     event_wait_complete(EventWait::character_moved, u16(scene_id_of_player));
@@ -106,13 +106,13 @@ static void turn_on_spot(const Character& player, const TurnConstants& turn, s16
         if (!may_change(player)) return;
         player.scene_phase = u8(turns);
         request_animation(player, animation);
-        player.turn_frames = u8(0);
+        player.turn_frames = 0;
         player.turn_step = 0.0f;
         const float heading = player.scene_values[2];
         if (heading == turn.as_before) return;
         const float way = float(turn.unit * (heading + turn.added)) - player.heading;
         player.turn_step = float(turn.bounds->within(way) / turn.frames);
-        player.turn_frames = u8(8);
+        player.turn_frames = 8;
     } else if (may_change(player)) {
         end_on_spot(player);
     } else {
@@ -213,7 +213,7 @@ static void end_lean(const Character& player) {
 static void begin_order(const Character& player, u8 order) {
     player.scene_flags = u8(is_busy);
     player.scene_started = order;
-    player.scene_phase = u8(0);
+    player.scene_phase = 0;
     if (order <= PlayerOrder::sprints) {
         walked_frames = 0;
         player.scene_distance = 0.0f;

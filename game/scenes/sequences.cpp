@@ -45,8 +45,8 @@ void progress_flags_reset() {
         if (flag < first_kept || flag > last_kept) game_flag_set(flag, false);
     event_progress->timers = 0u;
     for (s32 i = 0; i < 32; ++i) event_progress->counters[i] = 0u;
-    event_progress->checkpoint = u8(0);
-    event_progress->parameter = u8(255);
+    event_progress->checkpoint = 0;
+    event_progress->parameter = 255;
 }
 
 // --- the end ---------------------------------------------------------------------------------------------------------
@@ -56,7 +56,7 @@ Ptr<ObjectSlot> spawn_scene_keeper(Callback<void(Ptr<ObjectSlot>)> update, s16 s
     if (!object) return null;
     object->role = u8(scene_role);
     object->enable_bits |= mode_event | event_is_updated;
-    object->record.as<SceneKeeper>()->in_use = s16(2);
+    object->record.as<SceneKeeper>()->in_use = 2;
     object->record.as<SceneKeeper>()->step = step;
     object->update = update;
     return object;
@@ -182,8 +182,8 @@ void let_player_act() {
         for (const u32 number : {0u, 1u})
             if (player_records[number]) character_clear_state_flags(player_records[number]);
         if (const Ptr<Character> partner = player_records[1]) {
-            partner->hit_timer = u8(0);
-            partner->hit_count = s8(0);
+            partner->hit_timer = 0;
+            partner->hit_count = 0;
             partner->presence = Body::normal;
         }
     }
@@ -191,9 +191,9 @@ void let_player_act() {
     if (const Ptr<Character> at = player_records[0]) {
         const Character& player = *at;
         player.flags.clear(Character::hidden | Character::fires | Character::wants_to_aim);
-        player.scene_flags = player.scene_action = u8(0); // actions mean something else from now on
-        player.scene_started = player.scene_phase = player.hit_timer = u8(0);
-        player.hit_count = s8(0);
+        player.scene_flags = player.scene_action = 0; // actions mean something else from now on
+        player.scene_started = player.scene_phase = player.hit_timer = 0;
+        player.hit_count = 0;
         player.presence = Body::normal;
         interrupt(player);
         player.aim_yaw = player.aim_pitch = player.angles->x = 0.0f;
@@ -207,7 +207,7 @@ void dismiss_actors() {
     for (u32 i = 0; i < characters.count; ++i) {
         const Character& character = characters[i];
         if (character.role == Character::free) continue;
-        character.scene_flags = u8(0);
+        character.scene_flags = 0;
         const bool stays = character.scene_id & stays_after_scene;
         character.scene_action = u8(stays ? SceneAction::none : SceneAction::leaves);
         if (stays) character.flags |= Character::blends_from_pose;

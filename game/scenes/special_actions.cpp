@@ -141,8 +141,8 @@ void have_stand(const Character& player) {
 }
 
 void heal(const Character& player) {
-    player.health = s8(100);
-    shown_life[0] = s16(100);
+    player.health = 100;
+    shown_life[0] = 100;
 }
 
 void change_player(const Character& player, s32 action) {
@@ -217,7 +217,7 @@ bool spawn_frame_handshake_object() {
     const Ptr<ObjectSlot> object = spawn_scene_keeper(callback<frame_handshake_update>, 0);
     if (!object) return false;
     object->enable_bits.clear(mode_event);
-    object->drawable = u8(1);
+    object->drawable = 1;
     enemies_fall = 0;
     return true;
 }

@@ -37,7 +37,7 @@ const SceneView* find_idle_view(s32 number) {
 
 void rest(const SceneView& view) {
     view.state = u8(SceneView::rests);
-    view.flags = u8(0);
+    view.flags = 0;
 }
 
 void tell_begin(const SceneView& view) { event_wait_complete(EventWait::camera_step, u16(view.number)); }
@@ -281,7 +281,7 @@ void follow_cradle(const SceneView& view) {
         return;
     }
     const Point place = *cradle->position;
-    if (std::abs(view.target->z - place.z) < 1) view.flags = u8(0);
+    if (std::abs(view.target->z - place.z) < 1) view.flags = 0;
     if (view.flags == 0) *view.target = {place.x, float(place.y + above_cradle), place.z};
 }
 
@@ -296,7 +296,7 @@ void move(const SceneView& view) {
     case SceneView::jumps:
         copy(view.eye, view.eye_goal->place);
         copy(view.target, view.target_goal->place);
-        view.state = view.flags = u8(0);
+        view.state = view.flags = 0;
         event_wait_complete(EventWait::view_ready, u16(view.number));
         event_wait_complete(EventWait::view_ready, u16(view.number | end_of_step));
         return;
@@ -375,7 +375,7 @@ bool view1_track_wait() {
 }
 bool view1_track() {
     const SceneView* view = track_cradle();
-    if (view) view->flags = u8(0);
+    if (view) view->flags = 0;
     return view;
 }
 

@@ -134,17 +134,17 @@ void spawn_things() {
 
 void forget_last_stage() {
     awaited_enemy = nobody_awaited;
-    flashing_area = s16(-1);
-    flash_frame = area_is_tinted = u8(0);
+    flashing_area = -1;
+    flash_frame = area_is_tinted = 0;
     flying_machine = null;
     sweeps_spare_things = 0;
-    unread_halfword = s16(0);
+    unread_halfword = 0;
 }
 
 void stage_is_ready() {
     map_change_pending = restarting = false;
     opponent_life_shown = 0;
-    view_index = u8(0);
+    view_index = 0;
     player_view_angle = 50;
 }
 
@@ -188,7 +188,7 @@ void stage_setup() {
     spawn_ambience_object();
     sequence_state_reset();
     tex3d_slots_clear();
-    if (!map_change_pending && !restarting) entry_animation = s16(0);
+    if (!map_change_pending && !restarting) entry_animation = 0;
     spawn_players();
     forget_last_stage();
     spawn_things();
@@ -231,7 +231,7 @@ void stage_records_prepare() {
         if (zone.flags.has(Zone::door) && zone.floor.has(Zone::first_side) && doors + 1 < door_zones.count)
             door_zones[doors++] = s16(i);
     }
-    door_zones[doors] = s16(-1);
+    door_zones[doors] = -1;
 }
 
 void stage_record_bounds(Ptr<Zone> zone) {

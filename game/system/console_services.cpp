@@ -63,8 +63,8 @@ s32 page_chain_free(Ptr<PakFileSystem> pak, Ptr<PageTable> table, u16 start, u8 
 }
 
 s32 id_checksum(Ptr<u16> block, Ptr<u16> sum, Ptr<u16> inverted_sum) {
-    *sum = u16(0);
-    *inverted_sum = u16(0);
+    *sum = 0;
+    *inverted_sum = 0;
     for (s32 i = 0; i < 14; ++i) {
         *sum += block[i];
         *inverted_sum += ~block[i];

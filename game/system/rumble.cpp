@@ -25,7 +25,7 @@ s32 init_motor(s32 port) { return osMotorInit_trelix(serial_event_queue, pak_dev
 // Some paks miss a command, so the motor is told to stop more than once.
 void begin_to_stop(RumblePort& state) {
     state.motor = Motor::stopping;
-    state.counter = u16(2);
+    state.counter = 2;
 }
 
 s32 request(Code code, Ptr<RumbleArguments> arguments) { return serial_request(code, arguments.address); }
@@ -151,12 +151,12 @@ s32 rumble_req_start(Ptr<SerialRequest> request) {
     state.motor = pattern->motor;
     state.strength = pattern->strength;
     state.retraces_left = pattern->retraces;
-    state.counter = u16(0);
+    state.counter = 0;
     return 0;
 }
 
 s32 rumble_req_stop(Ptr<SerialRequest> request) {
-    rumble_ports[arguments(request)->port].retraces_left = u16(0);
+    rumble_ports[arguments(request)->port].retraces_left = 0;
     return 0;
 }
 

@@ -252,7 +252,7 @@ void sprite_fill_texture(Ptr<Sprite2D> sprite, s32 value) {
 
 void sprite_fill_texel_rect(Ptr<Sprite2D> sprite, s32 x, s32 y, s32 width, s32 height, u8 value) {
     const u8 flags = u8(sprite->flags);
-    sprite->flags = u16(0); // nobody draws a half-written image
+    sprite->flags = 0; // nobody draws a half-written image
     const Image image(*sprite);
     if (image.texel_size <= gfx::bits_8)
         for (s32 row = y; row < y + height; ++row)

@@ -150,7 +150,7 @@ bool wrap_word(const TextRecord& record) {
     const char previous = record.rest[-1];
     if (!(record.kind & TextRecord::proportional) || (previous != ' ' && previous != '\n')) return false;
     if (record.cursor_x + text_measure_width(record.rest, ' ') + 4 <= record.sprite->width) return false;
-    record.cursor_x = s16(1);
+    record.cursor_x = 1;
     record.cursor_y += 10;
     return true;
 }
@@ -222,11 +222,11 @@ void text_record_init_from_template(Ptr<TextRecord> record, Ptr<u8> image, s32 x
 void text_record_init_defaults(Ptr<TextRecord> record, s16 kind) {
     const bool is_proportional = kind == TextRecord::proportional;
     record->kind = kind;
-    record->style = u16(0);
+    record->style = 0;
     record->colour = is_proportional ? 15 : 2;
     record->outline = is_proportional ? 1 : 6;
     record->rest = null;
-    record->cursor_x = record->cursor_y = s16(0);
+    record->cursor_x = record->cursor_y = 0;
     record->next = null;
     record->notify_value = 255;
 }
@@ -312,7 +312,7 @@ static void scroll(const TextRecord& record) {
     record.counter += step;
     if (record.counter >= steps_to_pixel) {
         record.sprite->y -= 1;
-        record.counter = u16(0);
+        record.counter = 0;
     }
     if (record.sprite->flags.has(Sprite2D::fading_in | Sprite2D::fading_out)) return; // the step has the same place
     record.sprite->flags |= Sprite2D::texture_moved;
@@ -357,7 +357,7 @@ bool text_record_step(Ptr<TextRecord> place) {
             return draw_wide(place, left, top, text, cell + 2, colour);
         });
     } else if (*text == '\n') {
-        record.cursor_x = s16(0);
+        record.cursor_x = 0;
         record.cursor_y += kind & TextRecord::proportional ? 12 : kind & TextRecord::large_digits ? 26 : kind + 2;
     } else if (*text == ' ') {
         if (!wrapped) record.cursor_x += kind == TextRecord::small || kind == TextRecord::proportional ? 4 : kind / 2;
@@ -407,7 +407,7 @@ s32 text_measure_width(Ptr<char> string, char stop) {
 void text_render_string(Ptr<TextRecord> record, s32 left, s32 y, Ptr<char> string, s32 kind, s32 advance,
                         s32 line_height, u8 colour) {
     const u8 flags = u8(record->sprite->flags);
-    record->sprite->flags = u16(0); // nobody draws a half-written image
+    record->sprite->flags = 0; // nobody draws a half-written image
     for (s32 x = left; *string != 0; string += is_wide(string) ? 2 : 1) {
         if (is_wide(string)) {
             x += draw_wide(record, x, y, string, advance, colour);

@@ -54,7 +54,7 @@ void choose_for_more() {
     current_map = s16(choose_map(maps_for_more, settings.map_for_more, 6));
     for (s32 player = 0; player < 4; ++player) {
         fighter(player, 0) = match_kinds_for_more[settings.characters[player]].value();
-        settings.roster_places[player] = u8(0);
+        settings.roster_places[player] = 0;
     }
 }
 
@@ -94,8 +94,8 @@ void flow_settings_restore() {
 
 void flow_reset_counters() {
     for (const s32 player : {0, 1}) {
-        kept_match->health[player] = u8(100);
-        match_settings->roster_places[player] = kept_match->roster_places[player] = u8(0);
+        kept_match->health[player] = 100;
+        match_settings->roster_places[player] = kept_match->roster_places[player] = 0;
     }
 }
 
@@ -122,8 +122,8 @@ void versus_match_setup() {
     fill_memory(match_counts.address, 0, sizeof(MatchCounts));
     counts.frames_for_point = ten_seconds;
     for (const s32 player : {0, 1}) {
-        counts.unread[player] = s16(-1);
-        carries_token[u32(player)] = s16(0);
+        counts.unread[player] = -1;
+        carries_token[u32(player)] = 0;
         fill_memory(token_marks_of(player).address, 0, 10);
     }
     for (u32 player = 0; player < 4; ++player) {

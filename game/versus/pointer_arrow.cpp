@@ -60,7 +60,7 @@ bool pointer_arrow_spawn(Ptr<ObjectSlot> player) {
     slot->owner = player;
     slot->update = callback<pointer_arrow_update>;
     slot->draw = callback<pointer_arrow_draw>;
-    arrow.in_use = s16(2);
+    arrow.in_use = 2;
 
     const LightSet<2>& lights = *arrow.lights;
     light_colour_set(*lights.ambient, {20, 20, 20});

@@ -175,7 +175,7 @@ void notice_falls() {
     for (const s32 player : {0, 1}) {
         const auto& down = match_counts->downs[player];
         if (down == 0 && std::ranges::find(falls, player_records[u32(player)]->state.value()) != std::end(falls))
-            down = s16(1);
+            down = 1;
     }
 }
 
@@ -196,7 +196,7 @@ void spawn_flow_object() {
     const Ptr<ObjectSlot> slot = object_alloc(3, 4, 256);
     if (!slot) return;
     slot->role = keeper_role;
-    slot->record.as<ScreenRecord>()->in_use = u16(16);
+    slot->record.as<ScreenRecord>()->in_use = 16;
     slot->enable_bits |= dialog_is_updated;
     slot->update = callback<match_flow_update>;
     slot->draw = callback<match_flow_draw>;

@@ -167,19 +167,19 @@ void match_result_nibbles() {
 static void give_token_point(s32 player) {
     const auto& points = match_counts->token_points[player];
     if (points >= MatchCounts::to_win) return;
-    token_marks_of(player)[points] = u8(1);
+    token_marks_of(player)[points] = 1;
     ++points;
 }
 
 void hand_over_token(s32 player) {
     const MatchCounts& counts = *match_counts;
     if (counts.downs[player] != 1) return;
-    counts.downs[player] = s16(2);
+    counts.downs[player] = 2;
     const s32 other = player ^ 1;
     if (carries_token[u32(other)] != 0) give_token_point(other);
     if (carries_token[u32(player)] == 0) return;
-    carries_token[u32(player)] = s16(0);
-    carries_token[u32(other)] = s16(1);
+    carries_token[u32(player)] = 0;
+    carries_token[u32(other)] = 1;
     --counts.token_passes;
 }
 
@@ -189,7 +189,7 @@ void count_carried_frames(s32 player) {
     frames = carries_token[u32(player)] != 0 ? s16(frames + 1) : s16(0);
     if (frames != match_counts->frames_for_point) return;
     give_token_point(player);
-    frames = s16(0);
+    frames = 0;
 }
 
 s32 colours_of(s32 player) {
@@ -202,11 +202,11 @@ s32 colours_of(s32 player) {
 void lose_colour(s32 player) {
     const auto& down = match_counts->downs[player];
     if (down != 1) return;
-    if (colours_of(player) == 0) down = s16(2);
+    if (colours_of(player) == 0) down = 2;
     const auto& mark = token_marks_of(player)[s32(random_u32() % MatchCounts::to_win)];
     if (mark != 1) return; // again in the next frame
-    mark = u8(0);
-    down = s16(2);
+    mark = 0;
+    down = 2;
 }
 
 u32 judge_colours() {

@@ -46,7 +46,7 @@ void take(Ptr<ObjectSlot> slot, const Character& player) {
     hide(token);
     slot->owner = player.slot.value();
     token.state = s16(is_taken);
-    token.frames = token.opacity = s16(0);
+    token.frames = token.opacity = 0;
 }
 
 /// The first player is asked first.
@@ -99,14 +99,14 @@ bool match_token_pickup(Ptr<ObjectSlot> slot, Ptr<Character> player) {
                   constants.token_reach_up))
         return false;
     take(slot, *player);
-    token_of(slot).opacity = s16(1);
-    carries_token[u32(player->number)] = s16(1);
+    token_of(slot).opacity = 1;
+    carries_token[u32(player->number)] = 1;
     return true;
 }
 
 void match_token_update(Ptr<ObjectSlot> slot) {
     const Prop& token = token_of(slot);
-    token.hit_points = s16(1);
+    token.hit_points = 1;
     if (token.state == waits && !offer(slot, match_token_pickup)) {
         token.heading += token_constants->token_turn;
         ++token.frames;
@@ -123,7 +123,7 @@ bool match_colours_past_half() {
 
 /// One that changes stays as it is; that one takes the next colour; all others vanish for a while.
 static void take_shot(const Prop& token) {
-    token.hit_points = s16(1);
+    token.hit_points = 1;
     if (token.tint == changes) {
         token.tint = stopped_by_shot;
     } else if (token.tint == stopped_by_shot) {
@@ -131,7 +131,7 @@ static void take_shot(const Prop& token) {
     } else {
         hide(token);
         token.state = s16(is_taken);
-        token.frames = token.opacity = s16(0);
+        token.frames = token.opacity = 0;
     }
 }
 
@@ -160,7 +160,7 @@ bool match_colour_pickup(Ptr<ObjectSlot> slot, Ptr<Character> player) {
     if (!in_reach(token, *player->hip, player->position->y, constants.colour_reach, constants.colour_reach_up))
         return false;
     take(slot, *player);
-    token_marks_of(player->number)[token.pickup] = u8(1);
+    token_marks_of(player->number)[token.pickup] = 1;
     choose_next(token);
     return true;
 }
@@ -172,9 +172,9 @@ void match_colour_update(Ptr<ObjectSlot> slot) {
         ++token.frames;
         if (token.frames > token.first_heading * absence) {
             show(token);
-            token.hit_points = s16(1);
+            token.hit_points = 1;
             token.state = s16(waits);
-            token.frames = token.opacity = s16(0);
+            token.frames = token.opacity = 0;
         }
     }
     if (token.state == waits) {
@@ -197,7 +197,7 @@ bool match_light_pickup(Ptr<ObjectSlot> slot, Ptr<Character> player) {
         return false;
     take(slot, *player);
     light.state = s16(is_caught);
-    token_marks_of(player->number)[light.pickup] = u8(1);
+    token_marks_of(player->number)[light.pickup] = 1;
     ++match_counts->lights_caught[player->number];
     return true;
 }

@@ -77,7 +77,7 @@ bool blast_zone_spawn(float x, float y, float z, s16 area, s16 spared_role, Blas
     const Ptr<ObjectSlot> slot = in_scene ? Ptr<ObjectSlot>() : object_alloc(13, 4, 32);
     if (!slot && !in_scene) return false;
     flashing_area = area;
-    flash_frame = u8(0);
+    flash_frame = 0;
     if (in_scene) return false;
     slot->role = effect_role;
     slot->enable_bits |= event_is_updated;

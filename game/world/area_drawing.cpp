@@ -148,7 +148,7 @@ void area_draw(Ptr<ObjectSlot> object) {
         append(main_gfx_pointer, {gfx::call(area_model_begin), gfx::render_mode(without_depth),
                                   gfx::call(stage_areas[u32(area)].model), gfx::call(area_model_end)});
     };
-    area_light_changes = u8(1);
+    area_light_changes = 1;
     if (first != -1) view_entry_update(first);
     if (models_lie_below() || second == -1) {
         append(main_gfx_pointer, {gfx::load_matrix(fixed_identity_matrix)});
@@ -161,7 +161,7 @@ void area_draw(Ptr<ObjectSlot> object) {
             if (stage_areas[u32(second)].model) draw(second);
         }
     }
-    area_light_changes = u8(0);
+    area_light_changes = 0;
 }
 
 void area_overlay_draw(Ptr<ObjectSlot> object) {
@@ -201,7 +201,7 @@ static bool spawn(Ptr<ObjectSlot> player, s16 draw_key, Callback<void(Ptr<Object
     const Ptr<ObjectSlot> object = object_alloc(4, not_updated, draw_key);
     if (!object) return false;
     object->role = backdrop_role;
-    object->record.as<AreaDrawing>()->in_use = u16(1);
+    object->record.as<AreaDrawing>()->in_use = 1;
     object->update = null;
     object->draw = draw;
     object->owner = player;
@@ -216,15 +216,15 @@ void spawn_area_draw_object(Ptr<ObjectSlot> player) {
     spawn(player, 1, callback<area_draw>);
     spawn_area_overlay_object(player);
 
-    scene_zone = second_scene_zone = flashing_area = s16(-1);
-    flash_frame = area_is_tinted = u8(0);
+    scene_zone = second_scene_zone = flashing_area = -1;
+    flash_frame = area_is_tinted = 0;
     for (s32 i = 0; i < area_count; ++i)
         stage_areas[u32(i)].overlay = stage_areas[u32(i)].model = stage_areas[u32(i)].underlay = null;
     area_display_lists_set(stage_data_index);
     for (s32 i = 0; i < area_count; ++i) {
         const bool dark = stage_areas[u32(i)].lit_later && !game_flag_test(areas_lit_flag);
         area_states[u32(i)] = s16(dark ? area_dark : area_lit);
-        area_timers[u32(i)] = s16(0);
+        area_timers[u32(i)] = 0;
         light_colours_reset(s16(i));
     }
 }

@@ -54,8 +54,8 @@ void area_flags_update(Ptr<Character> viewer) {
         if (now.second == -1 && doors_open[u32(view)])
             now.second = before.first == now.first ? before.second : before.first;
     }
-    if (now.second == now.first) now.second = s16(-1);
-    doors_open[u32(view)] = u8(0);
+    if (now.second == now.first) now.second = -1;
+    doors_open[u32(view)] = 0;
 
     for (const s16 area : {s16(now.first), s16(now.second)}) {
         if (area == -1) continue;
@@ -80,7 +80,7 @@ void group_state_timer_step(s16 area) {
     else if (timer <= 25) state = s16(area_flickers_dark);
     else {
         state = s16(area_lit);
-        timer = s16(0);
+        timer = 0;
     }
 }
 

@@ -148,8 +148,8 @@ void area_light_flash(Ptr<Area> area, s16 index, u8 red, u8 green, u8 blue) {
     if (!area_light_changes || flashing_area == -1) return;
     if (flashing_area != index && current_areas[0].second == -1) return;
     if (flash_frame >= 30) {
-        flashing_area = s16(-1);
-        flash_frame = u8(0);
+        flashing_area = -1;
+        flash_frame = 0;
         return;
     }
     ++flash_frame;

@@ -113,7 +113,7 @@ public:
     template <u32 Address, class T, u32 Count>
     s32 marked_table(const char* part, GlobalArray<Address, T, Count> to, auto is_end) {
         const s32 count = table(part, to, is_end, sizeof(T), 0, Count - 1);
-        to[u32(count)].position[0] = s16(-1);
+        to[u32(count)].position[0] = -1;
         return count;
     }
 
@@ -158,9 +158,9 @@ void clear_tables() {
     clear(stage_routes);
     clear(grid_nodes);
     clear(grid_cells);
-    node_count = zone_count = marker_count = area_count = s16(0);
+    node_count = zone_count = marker_count = area_count = 0;
     area_boxes[0].position->x = -1;
-    prop_placements[0].position[0] = character_placements[0].position[0] = s16(-1);
+    prop_placements[0].position[0] = character_placements[0].position[0] = -1;
 }
 
 void box_unpack(const PackedBox& from, const AreaBox& to) {
@@ -220,7 +220,7 @@ void map_tables_fill(Ptr<u8> block, u32 size) {
         const Node& wall = stage_nodes[u32(i)];
         const auto is_point = [&](s16 end) { return end >= 0 && end < points; };
         if (is_point(wall.from) && is_point(wall.to)) return true;
-        wall.from = wall.to = s16(0);
+        wall.from = wall.to = 0;
         has_ends[size_t(i)] = false;
         return false;
     });
@@ -252,7 +252,7 @@ void map_tables_fill(Ptr<u8> block, u32 size) {
     take_each("markers' zones", marker_count, [&](s32 i) {
         const Marker& marker = stage_markers[u32(i)];
         if (marker.kind != spawn_marker || is_zone(marker.zone)) return true;
-        marker.zone = s16(0); // who begins there finds his own with his first step
+        marker.zone = 0; // who begins there finds his own with his first step
         return false;
     });
 

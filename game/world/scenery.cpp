@@ -84,7 +84,7 @@ void scenery_lit_spawn(Ptr<AreaBox> box, s16 index) {
     set_up(object, callback<scenery_lit_draw>);
     const auto piece = object->record.as<LitScenery>();
     piece->box = index;
-    piece->in_use = u16(8);
+    piece->in_use = 8;
     piece->model = model_of(*box);
     constexpr Ptr<DisplayCommand> round_shade(0x010000D0);
     piece->shade = has_shade(*box) ? round_shade : null;
