@@ -19,6 +19,10 @@ add_compile_options(
     -Wall -Wextra $<$<BOOL:$ENV{CI}>:-Werror> -Wno-missing-field-initializers
     -ffp-contract=off -fno-strict-aliasing -fwrapv -fcf-protection=none -fno-optimize-sibling-calls
     -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/= -fdebug-prefix-map=${CMAKE_SOURCE_DIR}=.)
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+    # It doesn't know noipa. Without these it would inline routines that mods replace.
+    add_compile_options(-fPIC -fsemantic-interposition -fvisibility-inlines-hidden -Wno-unknown-attributes)
+endif()
 
 if(KESTRUN_SANITIZE)
     # Warnings don't stop these builds: the checks' own code makes GCC see mistakes where there are none.

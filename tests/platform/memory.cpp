@@ -32,7 +32,7 @@ using Routine = int (*)();
 
 static std::array<std::uint8_t, 6> code_returning(std::uint8_t number) { return {0xB8, number, 0, 0, 0, 0xC3}; }
 
-[[gnu::noipa]] static int patched() { return 1; }
+[[gnu::noipa]] int patched() { return 1; }
 
 TEST(Code, ReplacesARoutineOfTheProgram) {
     ASSERT_EQ(patched(), 1);
