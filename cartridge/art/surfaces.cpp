@@ -4,13 +4,11 @@
 #include <array>
 #include <cmath>
 #include <limits>
-#include <numbers>
 
 namespace cartridge::art {
 namespace {
 
 constexpr int width = Texture::width, height = Texture::height;
-constexpr float pi = std::numbers::pi_v<float>;
 
 /// Chance that is the same each time.
 float chance(int x, int y, unsigned seed) {

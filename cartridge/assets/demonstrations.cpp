@@ -40,7 +40,6 @@ Bytes demonstration(std::initializer_list<Leg> legs) {
 constexpr Leg go(s8 x, s8 y, u32 steps) { return {steps, x, y}; }
 constexpr Leg act(s8 x, s8 y, u32 steps) { return {steps, x, y, pad_a}; }
 constexpr Leg rest(u32 steps) { return {steps}; }
-constexpr Leg crouch(u32 steps) { return {steps, 0, 0, pad_z}; }
 constexpr Leg aim(u32 steps) { return {steps, 0, 0, pad_r}; }
 constexpr Leg shoot(u32 steps) { return {steps, 0, 0, pad_r, pad_a}; }
 

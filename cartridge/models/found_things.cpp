@@ -5,8 +5,8 @@
 namespace cartridge {
 namespace {
 
-constexpr Solid::Paint iron = 0x48506C, steel = 0x7C88A4, brass = 0xE0A848, walnut = 0x84502C, leather = 0x70482C,
-                       red_lacquer = 0xB03028, glass = 0xFFF0B0, paper = 0xE8DCC0;
+constexpr Solid::Paint iron = 0x48506C, steel = 0x7C88A4, brass = 0xE0A848, walnut = 0x84502C, red_lacquer = 0xB03028,
+                       glass = 0xFFF0B0, paper = 0xE8DCC0;
 
 void charge(Solid& solid) {
     solid.turned(iron, {{0, -9}, {4.5f, -7.8f}, {7.8f, -4.5f}, {9, 0}, {7.8f, 4.5f}, {4.5f, 7.8f}, {0, 9}}, 12);

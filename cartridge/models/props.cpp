@@ -22,7 +22,7 @@ namespace {
 
 constexpr Solid::Paint oak = 0x8E6238, dark_oak = 0x6E4828, pale_oak = 0xA87A48, iron = 0x5A6074, dark_iron = 0x3C4152,
                        brass = 0xD0A050, clay = 0xB8744A, dark_clay = 0x8A5234, black = 0x1C1A20, red = 0xB0382C,
-                       cloth = 0x9C8C70, paper = 0xD8D0BC, feather = 0x506088, pale_feather = 0x8C9CC0;
+                       cloth = 0x9C8C70, feather = 0x506088, pale_feather = 0x8C9CC0;
 
 /// Has what was turned about z stand upright.
 Solid upright(Solid solid) {

@@ -25,7 +25,7 @@ using namespace game::gfx;
 namespace {
 
 constexpr u32 translucent = 0xC81049D8;
-constexpr Mix shaped{zero, zero, zero, primitive}, full{zero, zero, zero, one};
+constexpr Mix shaped{zero, zero, zero, primitive};
 
 // Fog comes through the shade's alpha, so it has to stay on.
 const DisplayCommand flat_and_unlit = geometry(cull_back | lit, 0), solid_and_lit = geometry(0, cull_back | lit);

@@ -4,7 +4,7 @@
 
 namespace cartridge {
 
-static constexpr Point down_plan{0, 0, 1}, up_plan{0, 0, -1}, to_left{1, 0, 0}, to_right{-1, 0, 0}, up{0, 1, 0};
+static constexpr Point down_plan{0, 0, 1}, to_left{1, 0, 0}, to_right{-1, 0, 0}, up{0, 1, 0};
 
 /// The same on both sides of the middle.
 static void put_twice(Point place, Point facing, const auto& put) {

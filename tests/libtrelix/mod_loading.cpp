@@ -275,7 +275,7 @@ TEST_F(ModLoading, LeavesNothingBehindWhenAModFails) {
          "good"},
         {{"good", "listener"}, "listener:12:e of * listener:12:e of good", "good"},
     };
-    const TranslatedFunction* const body = get_function(0x80030000);
+    TranslatedFunction* const body = get_function(0x80030000);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.enabled.back());
         open_mods();

@@ -16,7 +16,7 @@ constexpr Ptr<DisplayCommand> list_start{0x80580000};
 constexpr Ptr<Ptr<DisplayCommand>> list_end{0x80100000};
 
 // Render modes.
-constexpr u32 opaque = 0x0F0A4000, translucent = 0x00504240, cut_out = 0x0F0A7008, filled = 0x0F0A4000;
+constexpr u32 opaque = 0x0F0A4000, translucent = 0x00504240, cut_out = 0x0F0A7008;
 constexpr u32 fogged_then_opaque = 0xC8102048, tests_depth = 0x10, writes_depth = 0x20, decal = 0xC00;
 constexpr u32 compares_alpha = 1, dissolves = 3;
 
