@@ -9,16 +9,16 @@ static constinit thread_local const trelix_context* returned_registers = nullptr
 const trelix_context* get_returned_registers() { return returned_registers; }
 
 /// The odd float registers are found by a pointer into the record itself.
-static trelix_context copy(const trelix_context& registers) {
-    trelix_context copied = registers;
-    copied.f_odd = &copied.f[0].u32l + (registers.f_odd - &registers.f[0].u32l);
-    return copied;
+static void copy(const trelix_context& from, trelix_context& to) {
+    to = from;
+    to.f_odd = &to.f[0].u32l + (from.f_odd - &from.f[0].u32l);
 }
 
 void run_aside(TranslatedFunction* function, u8* memory, const trelix_context& registers,
                const trelix_context* returned) {
     constexpr u32 argument_words = 16; // more than any routine has
-    trelix_context own = copy(registers);
+    trelix_context own;
+    copy(registers, own);
     const u32 outer = u32(registers.r[29]), inner = (outer - 4 * argument_words) & ~7u;
     own.r[29] = guest::sign_extend(inner);
     std::memcpy(guest::host(inner), guest::host(outer), 4 * argument_words);
@@ -30,7 +30,8 @@ void run_slot(u8* memory, trelix_context* context, u64 address) {
     const RoutineSlot& slot = *reinterpret_cast<const RoutineSlot*>(address);
     for (TranslatedFunction* const hook : slot.before) run_aside(hook, memory, *context);
     if (slot.after.empty()) return slot.target(memory, context);
-    const trelix_context arguments = copy(*context);
+    trelix_context arguments;
+    copy(*context, arguments);
     slot.target(memory, context);
     for (TranslatedFunction* const hook : slot.after) run_aside(hook, memory, arguments, context);
 }
