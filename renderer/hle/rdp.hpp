@@ -107,8 +107,8 @@ public:
                        uint8_t tile, uint8_t levels);
     /// Starts a new framebuffer pair when the colour or depth image is another one than the last draw's.
     void checkFramebufferPair();
-    /// Notes that the draw call's tiles are sampled at these coordinates (texels).
-    void extendTileSampleBounds(float s, float t);
+    /// Notes that the draw call's tiles are sampled between these coordinates (texels).
+    void extendTileSampleBounds(float2 least, float2 greatest);
     /// Where an x coordinate (quarter pixels) lies once it is anchored to the colour image.
     int32_t alignToOrigin(int32_t x, uint16_t origin) const;
 

@@ -113,8 +113,8 @@ void RDP::drawRect(FixedRect rect, const RectTexture& texture, const RectAlign& 
         coordinate(visible.leftPixel(true) - rect.leftPixel(true), visible.topPixel(true) - rect.topPixel(true));
     const float2 last =
         coordinate(visible.rightPixel(true) - rect.leftPixel(true), visible.bottomPixel(true) - rect.topPixel(true));
-    extendTileSampleBounds(first.x, first.y);
-    extendTileSampleBounds(last.x, last.y);
+    extendTileSampleBounds({std::min(first.x, last.x), std::min(first.y, last.y)},
+                           {std::max(first.x, last.x), std::max(first.y, last.y)});
 }
 
 void RDP::drawTriangles(uint32_t count, const float4* positions, const float2* texCoords, const float4* colors,
@@ -162,14 +162,14 @@ void RDP::mergeDrawnRect(const FixedRect& rect) {
     if (otherMode & OtherModeL::DepthUpdate) pair.drawnDepthRect.merge(visible);
 }
 
-void RDP::extendTileSampleBounds(float s, float t) {
+void RDP::extendTileSampleBounds(float2 least, float2 greatest) {
     const DrawCall& drawCall = state.drawCall;
     for (uint32_t i = 0; i < drawCall.rdpTileCount; ++i) {
         DrawCallTile& tile = state.drawData().drawCallTiles[drawCall.rdpTileIndex + i];
-        tile.minS = std::min(tile.minS, truncateToInt(s));
-        tile.minT = std::min(tile.minT, truncateToInt(t));
-        tile.maxS = std::max(tile.maxS, truncateToInt(std::ceil(s)));
-        tile.maxT = std::max(tile.maxT, truncateToInt(std::ceil(t)));
+        tile.minS = std::min(tile.minS, truncateToInt(least.x));
+        tile.minT = std::min(tile.minT, truncateToInt(least.y));
+        tile.maxS = std::max(tile.maxS, truncateToInt(std::ceil(greatest.x)));
+        tile.maxT = std::max(tile.maxT, truncateToInt(std::ceil(greatest.y)));
     }
 }
 

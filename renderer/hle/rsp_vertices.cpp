@@ -344,13 +344,16 @@ void RSP::drawIndexedTri(uint32_t a, uint32_t b, uint32_t c, bool rawIndices) {
     }
     if (state.hasChanges()) state.applyChanges();
 
+    float2 least = drawData.texCoords[triangle[0]], greatest = least;
     for (const uint32_t vertex : triangle) {
         const float2 texCoord = drawData.texCoords[vertex];
-        state.rdp.extendTileSampleBounds(texCoord.x, texCoord.y);
+        least = {std::min(least.x, texCoord.x), std::min(least.y, texCoord.y)};
+        greatest = {std::max(greatest.x, texCoord.x), std::max(greatest.y, texCoord.y)};
         drawData.faceIndices.push_back(vertex);
         drawCall.minWorldIndex = std::min(drawCall.minWorldIndex, drawData.worldIndices[vertex]);
         drawCall.maxWorldIndex = std::max(drawCall.maxWorldIndex, drawData.worldIndices[vertex]);
     }
+    state.rdp.extendTileSampleBounds(least, greatest);
     extendDrawnArea(triangle);
     ++drawCall.triangleCount;
 }
@@ -365,10 +368,12 @@ void RSP::extendDrawnArea(const std::array<uint32_t, 3>& triangle) {
 
     FramebufferPair& pair = state.currentPair();
     pair.scissorUnion.merge(scissor);
-    FixedRect bounds;
-    for (const float4* p : {&p0, &p1, &p2})
-        bounds.merge({truncateToInt(p->x * 4), truncateToInt(p->y * 4), truncateToInt(std::ceil(p->x) * 4),
-                      truncateToInt(std::ceil(p->y) * 4)});
+    // A vertex right at the eye is nowhere on the screen, which counts as 0.
+    const auto onScreen = [](const float4& p) { return float2{p.x == p.x ? p.x : 0, p.y == p.y ? p.y : 0}; };
+    const float2 a = onScreen(p0), b = onScreen(p1), c = onScreen(p2);
+    FixedRect bounds = {truncateToInt(std::min({a.x, b.x, c.x}) * 4), truncateToInt(std::min({a.y, b.y, c.y}) * 4),
+                        truncateToInt(std::ceil(std::max({a.x, b.x, c.x})) * 4),
+                        truncateToInt(std::ceil(std::max({a.y, b.y, c.y})) * 4)};
 
     // On a wider screen, what lies beside the console's picture is seen too, so something of the image is drawn.
     if (state.core.userConfig->aspectRatio != AspectRatioMode::Original) {

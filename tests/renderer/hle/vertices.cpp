@@ -208,6 +208,16 @@ TEST_F(Vertices, WithoutAPlaceOnTheScreenDoNoHarm) {
     EXPECT_TRUE(drawn.isNull() || picture.contains(drawn));
 }
 
+TEST_F(Vertices, AtTheEyeHideNoneOfTheOthers) {
+    float4x4 perspective = identityMatrix;
+    perspective[2].w = 1;
+    perspective[3].w = 0;
+    setMatrix(perspective, load | projection);
+    loadVertices({{0, 0, 0}, {0, 0, 64}, {64, 32, 64}});
+    rsp.drawIndexedTri(0, 1, 2);
+    EXPECT_TRUE(state.currentPair().drawnColorRect.contains({160 * 4, 56 * 4, 288 * 4, 120 * 4}));
+}
+
 TEST_F(Vertices, Lines) {
     const auto corners = [&](std::vector<Vertex> ends, uint8_t width) {
         write(ends);
