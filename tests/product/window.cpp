@@ -223,11 +223,11 @@ TEST_F(Window, TheGameStandsStillBehindItsMenu) {
 }
 
 TEST_F(Window, MenusLeadToStagesAndOut) {
-    const pid_t program = start_program("KESTRUN_MENUPRESS=menu@1,down@1,down@1,down@1,ok@1,ok@1,ok@1," // Stages
-                                        "menu@3,up@3,ok@3,ok@3 "                                        // Quit
+    const pid_t program = start_program("KESTRUN_MENUPRESS=menu@1,down@1,down@1,down@1,ok@1,ok@1,ok@1 " // Stages
                                         "exec program/kestrun >output 2>errors");
+    EXPECT_NE(ask_until(something, "grep 'starting stage 0' output"), "");
+    ask("xdotool key Escape Up Return Return"); // Quit
     EXPECT_EQ(wait_for_end(program), 0);
-    EXPECT_NE(read_text_file("output").find("[levels] starting stage 0"), std::string::npos);
 }
 
 /// The examples of docs/mods as their readers build them, first in a folder and then in a zip file. The one for the
