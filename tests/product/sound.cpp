@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <ctime>
 #include <mutex>
 #include <regex>
 #include <span>
@@ -83,13 +84,17 @@ TEST(Music, PlaysWithoutGapsWhileTheMachineIsBusy) {
             while (!stop.stop_requested()) {
             }
         });
+    const auto start_of_load = Clock::now();
     const pid_t program = start("exec program/kestrun >output 2>errors");
     for (int waited = 0; waited < 25 && std::ranges::all_of(read_sound(), &Frame::is_silent); ++waited)
         std::this_thread::sleep_for(std::chrono::seconds(1));
     std::this_thread::sleep_for(std::chrono::seconds(seconds));
     const auto end_of_sound = Clock::now();
+    const double used = double(std::clock()) / CLOCKS_PER_SEC; // by the threads above, which want all cores
+    const std::chrono::duration<double> could_use = (end_of_sound - start_of_load) * others.size();
     kill(program, SIGTERM);
     waitpid(program, nullptr, 0);
+    if (used < could_use.count() / 4) GTEST_SKIP() << "others take most of this machine";
 
     const std::vector<Frame> frames = read_sound();
     const auto loud = std::ranges::count_if(frames, [](Frame frame) { return std::abs(frame.left) > 500; });
