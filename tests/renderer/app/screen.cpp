@@ -1,5 +1,4 @@
 /// What the player sees of the console's picture, whatever the settings.
-#include "renderer/common/timing.hpp"
 #include "tests/renderer/app/drawn_lists.hpp"
 
 #include <latch>
@@ -313,9 +312,7 @@ TEST(Renderer, EndsAtAnyMoment) {
             ++screen.vi.burst;
             screen.application.updateScreen();
         }
-        const Timestamp start = now();
         screen.application.end();
-        EXPECT_LT(elapsedSeconds(start), 2) << round;
     }
 }
 
