@@ -54,8 +54,6 @@ MapPlan great_hall() {
     // is touched or he is hurt: that she passes by doesn't. At the switch she has time to run.
     CharacterPlacement& armour = put_enemy(plan, chambers, {4700, 0, 6200}, 180, Person::armour, Weapon::pole, 2, 3);
     armour.orders->options = Orders::charges | Orders::sleeps | Orders::never_reacts;
-    plan.line(
-        {.name = "into the chambers", .x1 = 6000, .z1 = 5950, .x2 = 4000, .z2 = 5950, .floor = chambers, .value = 2});
 
     put_usable(plan, hall, {5800, 0, 5000}, 90, PropKind::turret, PropModel::turret, ThingUse::mans_gun, 0x20);
     plan.floors.back().flags |= Zone::script; // which tells how

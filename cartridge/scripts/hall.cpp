@@ -16,6 +16,8 @@ name second_beam 0x22                           # it kills
 name suit_of_armour 3
 name armour_is_awake 6                          # flags
 name captain_is_down 8
+name armour_is_down 9
+name knows_the_hall 11                          # the yard's
 name wakes_and_charges 3                        # of what orders have
 name charges 16392                              # and runs after her
 name pursues 1
@@ -37,6 +39,33 @@ page how_to_man_the_gun told
 page beams_go_out told
   Off! Now go down the trapdoor.
 
+# They stand first: only one script answers, and whoever fell unheard would be called for ever.
+script captain_falls = 7
+  when last_died captains_class
+  flag captain_is_down 1
+  carry gets_token                              # the key
+  say 3s key_found
+  field captains_line beaten
+script armour_falls = 8
+  when last_died armours_class
+  flag armour_is_down 1
+  field armours_line beaten
+
+# Whoever lives is there before one sees him, also after a defeat and when she comes back: maps forget who was brought.
+script both_are_there = 9 again
+  when flag captain_is_down 0
+  when no_enemies
+  flag knows_the_hall 1
+  flag armour_is_awake 0
+  bring captains_class
+  bring armours_class
+script armour_is_there = 10 again
+  when flag captain_is_down 1
+  when flag armour_is_down 0
+  when no_enemies
+  flag armour_is_awake 0
+  bring armours_class
+
 script way_down = 1
   when in_zone 1
   fade to_black
@@ -47,9 +76,10 @@ script chambers = 2
   when in_zone 2
   checkpoint 1
   say 3s beams_kill
-script blue_beam_calls
+script blue_beam_calls again
   when beam_touched first_beam
   when flag armour_is_awake 0
+  when flag armour_is_down 0
   flag armour_is_awake 1
   order suit_of_armour wakes_and_charges charges pursues 0 0 0 0
   say 3s blue_calls
@@ -57,30 +87,17 @@ script gun = 4
   when in_zone 4
   say 3s how_to_man_the_gun
 
-script captain_is_there
-  when minutes 0
-  bring captains_class                          # nobody appears out of thin air
 script captain_is_seen = 6                      # but not by who begins in the chambers
   when in_zone 6
   when flag captain_is_down 0
   say 3s the_captain
 
-script captain_falls
-  when last_died captains_class
-  flag captain_is_down 1
-  carry gets_token                              # the key
-  say 3s key_found
-  field captains_line beaten
-script armour_is_hurt
+script armour_is_hurt again
   when hurt suit_of_armour
   when flag armour_is_awake 0
   flag armour_is_awake 1
   order suit_of_armour wakes_and_charges charges pursues 0 0 0 0
   say 3s blue_calls
-script armour_falls
-  when last_died armours_class
-  flag armour_is_awake 1                        # nobody has to be warned any more
-  field armours_line beaten
 
 script switch_is_used
   when object_used

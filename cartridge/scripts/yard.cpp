@@ -8,6 +8,8 @@ name odo_there 1
 name water 99                                   # flags
 name story_began 130
 name weapons_explained 7
+name begins_at_the_gate 10                       # set at the checkpoint, but not for who goes on
+name knows_the_hall 11
 name first_class 1
 name second_class 2                             # from the gate
 name first_watchman 2
@@ -47,6 +49,7 @@ page dry_feet told
 script news not_after_jump                      # nor after her death
   when minutes 0
   when flag story_began 0
+  when flag knows_the_hall 0                    # who has jumped there may come out
   flag water 1
   prop driftwood start
   flag story_began 1
@@ -91,10 +94,18 @@ script begins_without_news = 6
   prop driftwood start
   flag story_began 1
 
+script is_well_again = 8 again                  # or who came wounded would be beaten before she can do anything
+  when flag begins_at_the_gate 1
+  flag begins_at_the_gate 0
+  picture wren_is_healed
 script over_the_ford = 2
   when in_zone 2
+  flag begins_at_the_gate 1
   checkpoint 1
+  flag begins_at_the_gate 0
   say 3s dry_feet
+  bring second_class                            # who begins here again hasn't crossed the lines that call them
+  bring first_class
 
 script before_the_ford = 7
   when in_zone 7

@@ -1,4 +1,5 @@
 #include "game/enemies/enemy_keeper.hpp"
+#include "game/enemies/enemy_states.hpp"
 #include "game/enemies/opponent.hpp"
 #include "game/events/commands.hpp"
 #include "game/events/event_screens.hpp"
@@ -489,6 +490,83 @@ TEST(Stories, CloaksComeOneAfterTheOther) {
         opponent_mind->health = 1;
         opponent->phase |= was_shot;
         play.player().health = s8(100);
+    }
+}
+
+namespace {
+
+constexpr u8 yard = 0, hall = 16;
+/// In each of them two live, whom scripts know by these numbers.
+constexpr s16 watchman = 2, gate_guard = 3, captain = 2, armour = 3;
+
+void falls(StoryPlay& play, s16 who) {
+    const Ptr<Character> enemy = event_find_active_character(who);
+    ASSERT_TRUE(enemy);
+    enemy->health = s8(0);
+    enter(*enemy, EnemyState::dies);
+    play.step(2 * 30);
+    ASSERT_TRUE(play.ends_within(10 * 30)) << "what is said then";
+}
+void second_falls(StoryPlay& play) { falls(play, 2); }
+void third_falls(StoryPlay& play) { falls(play, 3); }
+void reaches_checkpoint(StoryPlay& play) {
+    play.player().health = s8(1);
+    go_to_zone(play, 2);
+    ASSERT_EQ(event_progress->checkpoint, 1);
+}
+void is_beaten(StoryPlay& play) {
+    play.player().health = s8(0);
+    play.step(2);
+    ASSERT_TRUE(comes_back_and_runs(play, 4));
+    play.step(2 * 30);
+    EXPECT_GT(play.player().health, 0) << "she isn't beaten for ever";
+}
+void goes_out_and_in(StoryPlay& play) {
+    play.go_to(yard, 2);
+    play.step(30);
+    EXPECT_EQ(game_mode_bits, mode_play | play_is_updated) << "the story doesn't begin anew";
+    play.go_to(hall);
+    play.step(30);
+}
+
+} // namespace
+
+/// Maps forget whom scripts have brought, and after a defeat she begins behind the lines that have called them.
+TEST(Stories, WhoLivesIsThereAgain) {
+    const struct {
+        u8 map;
+        std::vector<void (*)(StoryPlay&)> events;
+        std::vector<s16> there;
+    } cases[]{
+        {yard, {reaches_checkpoint, is_beaten, is_beaten}, {watchman, gate_guard}},
+        {yard, {third_falls, reaches_checkpoint, is_beaten}, {watchman}},
+        {hall, {}, {captain, armour}},
+        {hall, {goes_out_and_in}, {captain, armour}},
+        {hall, {second_falls, goes_out_and_in}, {armour}},
+        {hall, {third_falls, goes_out_and_in}, {captain}},
+        {hall, {second_falls, third_falls, goes_out_and_in}, {}},
+        {hall, {reaches_checkpoint, is_beaten, is_beaten}, {captain, armour}},
+        {hall, {second_falls, reaches_checkpoint, is_beaten}, {armour}},
+        {hall, {reaches_checkpoint, second_falls, third_falls, is_beaten}, {captain, armour}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        StoryPlay play;
+        play.start(c.map);
+        for (const u32 scene_and_advice : {1, 2}) {
+            ASSERT_TRUE(play.ends_within(40 * 30)) << scene_and_advice;
+            play.step(30);
+        }
+        for (const auto event : c.events) event(play);
+        std::vector<s16> there;
+        for (const s16 who : {2, 3})
+            if (event_find_active_character(who)) there.push_back(who);
+        EXPECT_EQ(there, c.there);
+        const bool has_key = stage_progress->items[StageProgress::token] != 0;
+        EXPECT_EQ(has_key, c.map == hall && !event_find_active_character(captain));
+        text_page_setup(0, 0, 60);
+        play.step(10);
+        EXPECT_TRUE(text_page_is_shown()) << "or somebody is called for ever, and closes it";
     }
 }
 
