@@ -176,9 +176,12 @@ static void start_stage(bool gameplay, s32 stage) {
     const u8 difficulty = gameplay && demo_counter == 0 ? stage_progress->difficulty : options->difficulty;
     forget_last_game();
     stage_progress->difficulty = difficulty;
+    const bool is_easy = difficulty == 0;
+    stage_progress->items[StageProgress::large_magazine] = is_easy; // as new games have it
     // Who comes in from another map brings these along.
     stage_progress->health = 100;
-    stage_progress->hand_gun_rounds = stage_progress->scatter_gun_rounds = 8;
+    stage_progress->hand_gun_rounds = is_easy ? 14 : 8;
+    stage_progress->scatter_gun_rounds = 8;
     stage_progress->repeater_rounds = 30;
     set_current_stage(u8(stage));
     enter_map(gameplay);

@@ -176,6 +176,17 @@ TEST_F(Jumps, SaveWhatThePauseScreenHasChanged) {
     EXPECT_EQ(options->music_level, 33);
 }
 
+TEST_F(Jumps, LeaveEasyGamesTheirLargeMagazine) {
+    for (const bool in_play : {false, true}) { // from the title first
+        options->difficulty = 0;
+        kestrun::request_stage_select(1, -1);
+        play.step(2);
+        ASSERT_TRUE(plays_soon());
+        EXPECT_EQ(play.player().hand_gun_rounds, 14) << in_play;
+        EXPECT_EQ(stage_progress->items[StageProgress::large_magazine], 1) << in_play;
+    }
+}
+
 TEST_F(Jumps, StagesBeginAsFromTheTitle) {
     std::array<std::string, stages> beginnings;
     for (s32 stage = 0; stage < stages; ++stage) {
