@@ -115,6 +115,7 @@ void player_is_shot(Ptr<Character> at) {
     const ShotReactionConstants& constants = *shot_reaction_constants;
     aim_return_start(player, constants.aim_return);
     player.state = s16(PlayerState::lies);
+    player.phase = u8(MovePhase::starts); // or who fell in a turn would go on with it, and hear no button until then
     const bool falls = came_from_behind(player);
     if (falls) {
         player.hit_count = 3;
@@ -124,7 +125,6 @@ void player_is_shot(Ptr<Character> at) {
         player.turn_step = 0.0f;
     } else {
         const float flight = player.shot_direction;
-        player.phase = u8(MovePhase::starts);
         player.turn_frames = 5;
         player.turn_step = float(constants.share * (flight >= 0 ? flight - constants.left : flight + constants.right));
     }

@@ -253,6 +253,30 @@ TEST(PlayerActions, TakeNothingWhenTheyAreHitMeanwhile) {
     }
 }
 
+/// Also who was turning as she fell.
+TEST(PlayerActions, FollowTheirPlayerWhenTheyHaveGotUp) {
+    constexpr HeldPad back{.stick_y = -80};
+    Play play;
+    const auto falls_in_a_turn = [&] {
+        play.start_at(training, {4600, 0, 4600}, 0);
+        play.step(8, back);
+        her().damage = u8(1);
+        her().shot_direction = 0; // from behind
+        play.step(1);
+        return play.comes_to(PlayerState::stands);
+    };
+    ASSERT_TRUE(falls_in_a_turn());
+    play.step(1, change);
+    EXPECT_EQ(her().weapon, Weapon::repeater);
+
+    ASSERT_TRUE(falls_in_a_turn());
+    for (int step = 0; step < 20; ++step) {
+        const float before = her().heading;
+        play.step(1, back);
+        ASSERT_LT(std::abs(std::remainder(her().heading - before, 2 * pi)), 1) << "in step " << step;
+    }
+}
+
 TEST(PlayerActions, KeepTheLargeMagazine) {
     Play play;
     play.start_at(training, {4600, 0, 4600}, 0);
