@@ -41,8 +41,8 @@ void stances() {
     };
     put_row(*standing, stand);
     put_row(*rising, stand);
-    put_row(*crouching, crouch);
-    put_row(*going_down, crouch);
+    put_row(*crouching, crouch_briefly);
+    put_row(*going_down, crouch_briefly);
 
     put(turns_from_right_wall, back_to_wall);
     put(turns_from_left_wall, back_to_wall);

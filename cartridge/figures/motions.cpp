@@ -38,6 +38,13 @@ Score crouch() {
     full.chest.forward = 42;
     return Score(49, Score::again).at(1, crouching).at(25, full);
 }
+/// Down in a moment, and a short breath there: who throws something goes down first.
+Score crouch_briefly() {
+    Pose low = crouching;
+    low.hip.y = 61.2f;
+    low.chest.forward = 45;
+    return Score(14, Score::again).at(1, crouching).at(9, low);
+}
 
 Score look_about() {
     Pose to_left = standing, to_right = standing, back = standing;
@@ -738,6 +745,7 @@ const std::vector<Score>& motions() {
                                         sidestep(-1),
                                         sidestep(1),
                                         Score(17, Score::again).at(1, standing),
+                                        crouch_briefly(),
                                         Score(17, Score::again).at(1, aiming),
                                         raise_weapon().standing_as(crouching),
                                         lower_weapon().standing_as(crouching),

@@ -43,8 +43,9 @@ struct Motion {
         step_right,
         step_left,
         count = step_left,
-        // The same as others, but over sooner: who fights decides what to do next when one has ended.
+        // The same as others, but over sooner: what comes next waits for their end.
         stand_briefly,
+        crouch_briefly,
         aim_briefly,
         // With the weapon up while she crouches.
         raise_weapon_crouched,

@@ -5,6 +5,7 @@
 #include "game/characters/damage.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
+#include "game/math/plan_geometry.hpp"
 #include "game/player/action_button.hpp"
 #include "game/player/aiming.hpp"
 #include "game/player/reloading.hpp"
@@ -251,6 +252,22 @@ TEST(PlayerActions, TakeNothingWhenTheyAreHitMeanwhile) {
         EXPECT_TRUE(play.comes_to(PlayerState::stands));
         EXPECT_EQ(magazines, is_hit ? 2 : 3);
     }
+}
+
+/// Wherever she has just been, she only goes down for a moment before she throws.
+TEST(PlayerActions, ThrowAChargeSoon) {
+    constexpr s32 charges = 3; // among what she carries
+    for (const u16 held : {u16(0), u16(pad_z)})
+        for (const u32 rested : {12, 90}) {
+            Play play;
+            play.start_at(training, {4600, 0, 4600}, 0);
+            stage_progress->items[charges] = 1;
+            play.step(20, {.held = held, .stick_y = 80});
+            play.step(rested, {.held = held});
+            play.step(1, {.held = u16(held | pad_down)});
+            const int steps = play.until([&] { return stage_progress->items[charges] == 0; }, {.held = held});
+            EXPECT_TRUE(between(steps, 0, 45)) << (held ? "crouched" : "upright") << ", after " << rested;
+        }
 }
 
 /// Also who was turning as she fell.
