@@ -59,7 +59,7 @@ MapPlan tower() {
                .y = 2 * storey,
                .floor = second,
                .value = 2});
-    plan.line({.name = "at the door", .x1 = 4700, .z1 = 5300, .x2 = 5600, .z2 = 5300, .floor = ground, .value = 1});
+    plan.line({.name = "at the door", .x1 = 4700, .z1 = 5440, .x2 = 5600, .z2 = 5440, .floor = ground, .value = 1});
 
     put_script_zone(plan, first, "at the head of the stairs", {4420, 4620, 4680, 4820}, 2);
 
