@@ -18,11 +18,13 @@
 #include "game/world/map_memory.hpp"
 #include "game/world/map_tables.hpp"
 #include "game/world/placements.hpp"
+#include "tests/support/robot_player.hpp"
 #include "tests/support/steering.hpp"
 #include "tests/support/story_play.hpp"
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <ranges>
 
 using namespace game;
@@ -567,6 +569,70 @@ TEST(Stories, WhoLivesIsThereAgain) {
         text_page_setup(0, 0, 60);
         play.step(10);
         EXPECT_TRUE(text_page_is_shown()) << "or somebody is called for ever, and closes it";
+    }
+}
+
+/// Goes where something may happen and does what can be done there, or fights, or is beaten.
+static void wander(StoryPlay& play, std::mt19937& random) {
+    const auto go_on = [&](u32 steps, HeldPad pad = {}) {
+        for (; steps > 0; --steps) {
+            if (player_records[0] && play.player().health > 0) play.player().health = s8(100);
+            play.step(1, pad);
+        }
+    };
+    if (game_mode_bits != (mode_play | play_is_updated) || !player_records[0]) return go_on(30, {.held = pad_start});
+    if (random() % 20 == 0) {
+        play.player().health = s8(0);
+        return go_on(9 * 30);
+    }
+    if (random() % 5 == 0) {
+        for (u32 shots = random() % 20; shots > 0; --shots) {
+            go_on(10, {.held = pad_r});
+            go_on(2, {.held = pad_r | pad_a});
+        }
+        return;
+    }
+    u32 goal;
+    do goal = random() % u32(zone_count);
+    while (!(stage_zones[goal].flags & (Zone::script | Zone::holds_object | Zone::door)));
+    const Vector &low = *stage_zones[goal].box->low, &high = *stage_zones[goal].box->high;
+    const float x = (low.x + high.x) / 2, z = (low.z + high.z) / 2;
+    for (u32 i = 0; i < 5 * 30 && player_records[0] && !stands_at(x, z); ++i) go_on(1, push_toward(x, z));
+    go_on(2, {.held = pad_a});
+    go_on(4 * 30);
+}
+
+/// Whatever she does first, and however often she is beaten.
+TEST(Stories, CanAlwaysBeFinished) {
+    constexpr struct { u8 map, stage; } starts[]{{yard, 0}, {hall, 0}, {17, 1}, {52, 2}};
+    const auto has_ended = [] {
+        return game_mode_bits.has(screen_is_updated) && current_screen == MenuScreen::stage_results;
+    };
+    const u32 games = std::getenv("KESTRUN_LONG_TESTS") ? 1000 : 32;
+    for (u32 number = 0; number < games; ++number) {
+        SCOPED_TRACE(number);
+        std::mt19937 random(number);
+        const auto& [map, stage] = starts[number % std::size(starts)];
+        StoryPlay play;
+        play.start(map);
+        stage_progress->stage = stage;
+        for (u32 things = random() % 40; things > 0 && !has_ended(); --things) wander(play, random);
+        // The robot knows the ways from checkpoints only, and may miss a door on them.
+        constexpr u32 second = 30, minute = 60 * second;
+        RobotPlayer robot(play, {});
+        u8 checkpoint = event_progress->checkpoint;
+        for (u32 i = 0, next_defeat = 0; i < 10 * minute && !has_ended(); ++i) {
+            if (event_progress->checkpoint != checkpoint) {
+                checkpoint = event_progress->checkpoint;
+                next_defeat = i + 2 * second;
+            }
+            if (player_records[0] && play.player().health > 0) {
+                play.player().health = s8(i < next_defeat ? 100 : 0);
+                if (i >= next_defeat) next_defeat = i + minute;
+            }
+            play.step(1, robot.next());
+        }
+        EXPECT_TRUE(has_ended()) << "on map " << current_map << ", checkpoint " << int(event_progress->checkpoint);
     }
 }
 

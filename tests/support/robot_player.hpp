@@ -7,6 +7,8 @@
 #include "game/menus/menu_screens.hpp"
 #include "game/stage/stages.hpp"
 #include "game/world/character_kinds.hpp"
+#include "game/world/map_tables.hpp"
+#include "game/world/zones.hpp"
 #include "tests/support/steering.hpp"
 
 #include <deque>
@@ -94,12 +96,18 @@ private:
         const auto way = way_through(current_map);
         if (map != current_map) {
             map = current_map;
-            next_place = stage_progress->starts_at_checkpoint ? nearest_of(way) : 0;
+            const bool at_checkpoint = stage_progress->starts_at_checkpoint && event_progress->checkpoint != 0;
+            next_place = at_checkpoint ? nearest_of(way) : 0;
         }
         if (StagePlay::player().health <= 0) map = -1; // it comes back to the checkpoint
         if (!sees_enemy()) turns_with_enemy = 0;
         else if (turns_with_enemy++ % (volleys + turns_on_the_way) < volleys) return fire(12);
-        if (next_place == way.size()) return opponent_present ? fight(*opponent) : Plan(reaction);
+        if (next_place == way.size()) {
+            if (opponent_present) return fight(*opponent);
+            // The last press may have come a step too early.
+            const bool is_at_door = stage_zones[u32(StagePlay::player().zone)].flags.has(Zone::door);
+            return is_at_door ? press(pad_a) : Plan(reaction);
+        }
         const Place& place = way[next_place];
         if (!stands_at(place.x, place.z)) { // or she would run round a place that is near
             const bool is_near = distance_to(place.x, place.z) < 120;
