@@ -57,7 +57,7 @@ script news not_after_jump                      # nor after her death
   music begins 14                               # the stage's own, which then goes on
   look 1  4700 260 4900  5000 100 4300
   show_view 1
-  place odo_there odo 5550 0 4000 0 none here
+  place odo_there odo 5550 0 4000 270 none here
   fade in
   walk odo_there 5350 4000 5080 4420 0
   glide target 1 with_target odo_there 0 120 0 1.5s
@@ -75,7 +75,7 @@ script news not_after_jump                      # nor after her death
   wait 2.8s
   play odo_there turn_right 270                 # to where he came from
   wait_for figure odo_there
-  walk odo_there 5300 4200 5350 3850 1
+  walk odo_there 5310 4190 5350 3850 1
   glide target 2 nobody 0 5000 130 4260 2s      # round to where the player sees her from
   glide eye 2 nobody 0 5000 130 3890 2s
   wait 2.2s

@@ -9,6 +9,7 @@
 #include "game/math/bearings.hpp"
 #include "game/menus/menu_screens.hpp"
 #include "game/player/stick.hpp"
+#include "game/scenes/actors.hpp"
 #include "game/sound/music_tracks.hpp"
 #include "game/stage/options.hpp"
 #include "game/system/archives.hpp"
@@ -24,6 +25,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+#include <optional>
 #include <random>
 #include <ranges>
 
@@ -81,6 +84,27 @@ TEST(Stories, LeadThroughTheYard) {
     EXPECT_TRUE(text_page_is_shown());
     play.step(5 * 30);
     EXPECT_FALSE(text_page_is_shown());
+}
+
+/// He walks to Wren, turns to the keep and to her, and runs away again.
+TEST(Stories, OdoTurnsLikeAPerson) {
+    StoryPlay play;
+    play.start(0);
+    constexpr float most = 20; // degrees in a step
+    std::optional<float> before;
+    while (running_script_index != -1) {
+        play.step();
+        const Ptr<Character> odo = find_actor(1);
+        if (!odo) continue;
+        const Vector &left = *odo->bones[Bone::left_thigh].translation,
+                     &right = *odo->bones[Bone::right_thigh].translation;
+        const float way = atan2_f32(left.x - right.x, left.z - right.z) * 180 / std::numbers::pi_v<float>;
+        if (before) {
+            EXPECT_LT(std::abs(std::remainder(way - *before, 360.0f)), most);
+        }
+        before = way;
+    }
+    EXPECT_TRUE(before);
 }
 
 TEST(Stories, NobodyComesToTheHallUnseen) {
