@@ -172,10 +172,11 @@ MapPlan vaults() {
     MapPlan plan("the vaults");
     const int indoors = plan.area(under_a_lamp("the vaults", ceiling));
     const int cellar = plan.room({.name = "the vaults", .area = indoors, .plot = {4000, 4000, 6000, 6000}});
-    put_both({4520, 4520, 4680, 4680}, [&](const Plot& pier) { plan.block(cellar, pier, ceiling); });
-    put_both({5320, 4520, 5480, 4680}, [&](const Plot& pier) { plan.block(cellar, pier, ceiling); });
-    put_both({4580, 4240, 4620, 4520}, [&](const Plot& wall) { plan.block(cellar, wall, ceiling); });
-    put_both({5480, 4580, 5760, 4620}, [&](const Plot& wall) { plan.block(cellar, wall, ceiling); });
+    // Slender, and with a way between them and the walls, or they would cover much of views that are twice as wide.
+    put_both({4550, 4550, 4650, 4650}, [&](const Plot& pier) { plan.block(cellar, pier, ceiling); });
+    put_both({5350, 4550, 5450, 4650}, [&](const Plot& pier) { plan.block(cellar, pier, ceiling); });
+    put_both({4580, 4000, 4620, 4200}, [&](const Plot& wall) { plan.block(cellar, wall, ceiling); });
+    put_both({5800, 4580, 6000, 4620}, [&](const Plot& wall) { plan.block(cellar, wall, ceiling); });
     put_both({4960, 4120, 5120, 4210}, [&](const Plot& barrels) { plan.solid(cellar, barrels, low, Material::wood); });
     put_both({5790, 4920, 5880, 5080}, [&](const Plot& chest) { plan.block(cellar, chest, low, Material::wood); });
     put_lamp(plan, cellar, {5000, 300, 5000});
@@ -324,7 +325,7 @@ MapPlan kitchen() {
     MapPlan plan("the kitchen");
     const int indoors = plan.area(under_a_lamp("the kitchen"));
     const int floor = plan.room({.name = "the kitchen", .area = indoors, .plot = {4400, 4400, 5600, 5600}});
-    put_both({4895, 4400, 5105, 4445}, [&](const Plot& hearth) { plan.solid(floor, hearth, 320); });
+    put_both({4895, 4400, 5105, 4423}, [&](const Plot& hearth) { plan.solid(floor, hearth, 320); });
     put_both({4720, 4840, 4840, 5160}, [&](const Plot& table) { plan.solid(floor, table, low, Material::wood); });
     put_both({5520, 4400, 5600, 4480}, [&](const Plot& barrel) { plan.solid(floor, barrel, low, Material::wood); });
     put_lamp(plan, floor, {5000, 300, 5000});

@@ -33,7 +33,8 @@ MapPlan tower() {
                                              .linked = ground});
     plan.stairs(ground, first, {4400, 4840, 4600, 5400}, Side::top);
     plan.stairs(first, second, {4700, 4400, 5260, 4600}, Side::right);
-    plan.block(ground, {5000, 5200, 5200, 5230}, 120); // to hide behind, and to crawl through
+    // To crouch behind, and to crawl through. If it were higher, it would fill the picture when she is hit behind it.
+    plan.block(ground, {5000, 5200, 5200, 5230}, 105);
     put_usable(plan, ground, {5100, 0, 5196}, 180, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through,
                0x21);
     put_usable(plan, ground, {5100, 0, 5234}, 0, PropKind::switch_box, PropModel::hole, ThingUse::crawls_through, 0x22);

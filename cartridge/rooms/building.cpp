@@ -436,8 +436,8 @@ void put_chandelier(RoomModel& model, Point middle, float radius, float ceiling,
     model.lamp({.place = middle - up * 30, .reach = reach});
 }
 
-void put_fireplace(RoomModel& model, Point foot, Point facing) {
-    constexpr float width = 200, depth = 42, mantel = 130, hearth = 30;
+void put_fireplace(RoomModel& model, Point foot, Point facing, float depth) {
+    constexpr float width = 200, mantel = 130, hearth = 30;
     const Point right = unit(cross(up, facing)), out = facing * depth;
     const auto box = [&](Surface surface, float left, float wide, float bottom, float high, float deep) {
         const Point a = foot + right * left, b = a + right * wide + facing * deep;
@@ -467,7 +467,7 @@ void put_fireplace(RoomModel& model, Point foot, Point facing) {
         model.haze(base + up * (high * 0.55f) + facing * 2, right * 15, up * (high * 0.6f), {255, 226, 120, 255}, 8);
     }
     for (const float share : {0.15f, 0.5f}) {
-        const Point log = back + right * (wide * share) + facing * 20;
+        const Point log = back + right * (wide * share) + facing * (depth / 2);
         model.shape(Surface::beams, {log, log + right * 50, log + right * 50 + up * 14, log + up * 14});
     }
     model.haze(foot + facing * (depth + 4) + up * 55, right * 170, up * 130, {255, 130, 50, 110});
@@ -475,7 +475,7 @@ void put_fireplace(RoomModel& model, Point foot, Point facing) {
 }
 
 void put_shelves(RoomModel& model, Point foot, Point facing, float width, float height) {
-    constexpr float depth = 27, board = 6, distance = 46;
+    constexpr float board = 6, distance = 46, depth = 12; // the eye comes nearly as close to walls
     const Point right = unit(cross(up, facing)), left = foot - right * (width / 2);
     const auto box = [&](Surface surface, Point a, Point b) {
         put_box(model, surface, surface, {std::min(a.x, b.x), a.y, std::min(a.z, b.z)},
@@ -490,7 +490,7 @@ void put_shelves(RoomModel& model, Point foot, Point facing, float width, float 
         // Books, of which some are missing.
         const float start = row % 2 ? 10 : 0.3f * width, end = row % 2 ? 0.75f * width : width - 10;
         box(row % 2 ? Surface::banner : Surface::carpet, left + right * start + up * (level + board),
-            left + right * end + facing * (depth - 10) + up * (level + board + 30));
+            left + right * end + facing * (depth - 5) + up * (level + board + 30));
     }
 }
 

@@ -72,7 +72,7 @@ void put_arch(RoomModel& model, Surface surface, Point from, Point to, float spr
 void put_corbel(RoomModel& model, Surface surface, Point top, Point out);
 /// A ring of candles that hangs from the ceiling.
 void put_chandelier(RoomModel& model, Point middle, float radius, float ceiling, float reach);
-void put_fireplace(RoomModel& model, Point foot, Point facing);
+void put_fireplace(RoomModel& model, Point foot, Point facing, float depth = 42);
 /// Shelves with books, or with whatever stands there, at a wall.
 void put_shelves(RoomModel& model, Point foot, Point facing, float width, float height);
 

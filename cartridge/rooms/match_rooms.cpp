@@ -70,19 +70,19 @@ RoomModels vaults_room() {
                .grain = 420});
     // Between the piers.
     const auto arch = [&](Point from, Point way) {
-        const Point to = from + way * 640;
+        const Point to = from + way * 700;
         put_arch(model, Surface::warm_masonry, from, to, spring, ceiling, 60);
         put_corbel(model, Surface::warm_masonry, from + up * (spring + 12), way);
         put_corbel(model, Surface::warm_masonry, to + up * (spring + 12), way * -1);
     };
-    put_twice({4680, 0, 4600}, to_left, arch);
-    put_twice({4600, 0, 4680}, down_plan, arch);
+    put_twice({4650, 0, 4600}, to_left, arch);
+    put_twice({4600, 0, 4650}, down_plan, arch);
     for (const MapPlan::Block& block : plan.blocks)
         if (!block.is_shown) put_barrels(model, block.plot);
     const auto lantern = [&](Point place, Point facing) { put_lantern(model, place, facing, 560); };
     put_twice({4000, low_lantern_height, 4600}, to_left, lantern);
     put_twice({5400, low_lantern_height, 4000}, down_plan, lantern);
-    put_twice({4520, low_lantern_height, 4600}, to_right, lantern);
+    put_twice({4550, low_lantern_height, 4600}, to_right, lantern);
     return {model};
 }
 
@@ -174,7 +174,9 @@ RoomModels kitchen_room() {
                 {float(x2) - 10, 80, float(z2) - 10});
         put_box(model, Surface::beams, Surface::planks, {float(x1), 80, float(z1)}, {float(x2), 90, float(z2)});
     }
-    put_twice({5000, 0, near}, down_plan, [&](Point foot, Point facing) { put_fireplace(model, foot, facing); });
+    constexpr float shallow = 20; // or an eye beside it would see little else
+    put_twice({5000, 0, near}, down_plan,
+              [&](Point foot, Point facing) { put_fireplace(model, foot, facing, shallow); });
     put_twice({right, 0, 4700}, to_left, [&](Point foot, Point facing) { put_shelves(model, foot, facing, 260, 230); });
     put_twice({right, 120, 5250}, to_left, [&](Point place, Point facing) {
         put_window(model, {.place = place, .facing = facing, .width = 100, .height = 160, .lit = false});

@@ -2,6 +2,7 @@
 #include "game/camera/heights.hpp"
 
 #include "game/camera/following.hpp"
+#include "game/characters/damage.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/hooks.hpp"
 #include "game/math/angles.hpp"
@@ -213,6 +214,27 @@ TEST(Cameras, SeeHerOnStairsAndBelowLedges) {
     play.step(110);
     EXPECT_EQ(play.player().position->y, 0) << "she has dropped";
     EXPECT_GT(plan_distance(player_eye[0], *play.player().position), 150);
+}
+
+/// A low wall is between them, and the eye sinks with her.
+TEST(Cameras, SeeHerStruckBehindAWall) {
+    constexpr u8 tower = 52;
+    StagePlay play;
+    play.leave_out_stories();
+    play.start(tower);
+    *play.player().position = {5100, 0, 5470};
+    play.step(10);
+    cameras[0]->position->x = 5100, cameras[0]->position->z = 5150;
+    play.step(20);
+    character_hit_from_point(player_records[0], 5100, 4600);
+    const Local<Vector> eye;
+    for (int step = 0; step < 30; ++step) {
+        play.step(1);
+        *eye = player_eye[0];
+        ASSERT_LT(eye->z, 5200);
+        ASSERT_EQ(line_of_sight_test(play.player().slot, eye, pointer_to(play.player().joints[Bone::head])), sight_free)
+            << "in step " << step;
+    }
 }
 
 /// She turns her back to a suit of armour that sleeps, near by and farther off. The eye is before him, or beside him.
