@@ -86,9 +86,9 @@ Palette first_palette(std::vector<Colour> colours) {
         const auto widest = std::ranges::max_element(groups, {}, &Group::spread);
         const Group group = *widest;
         const size_t middle = (group.start + group.end) / 2;
-        std::nth_element(
-            colours.begin() + long(group.start), colours.begin() + long(middle), colours.begin() + long(group.end),
-            [&](const Colour& a, const Colour& b) { return a.*channels[group.channel] < b.*channels[group.channel]; });
+        // Stable, or colours that are alike would lie as each library likes it.
+        std::ranges::stable_sort(colours.begin() + long(group.start), colours.begin() + long(group.end), {},
+                                 channels[group.channel]);
         *widest = measured(group.start, middle);
         groups.push_back(measured(middle, group.end));
     }
