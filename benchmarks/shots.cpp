@@ -18,8 +18,8 @@ int main() {
         const cartridge::MapPlan plan = cartridge::map_plan(map);
         TextMap::load(plan);
         object_pool_init();
-        stage_data_index = s16(16); // on whose maps nothing is left out
-        current_map = s16(16);
+        stage_data_index = 16; // on whose maps nothing is left out
+        current_map = 16;
         current_areas[0].first = 0;
         current_areas[0].second = area_count > 1 ? 1 : -1;
         const auto place = [&](int i) {

@@ -177,10 +177,9 @@ void put_menus() {
     fill(stage_parts, 0, 8, 16, 24, 31);
     u32 function = 0;
     for (const char* name : {"FIRE", "LOAD", "LOOK"}) button_functions[function++] = place_text(name);
-    fill(functions_of_presets, u8(0), u8(1), u8(2), u8(0), u8(2), u8(1), u8(1), u8(0), u8(2), u8(2), u8(0), u8(1));
-    fill(places_of_functions, s16(34), s16(-30), s16(-21), s16(-10), s16(34), s16(4));
-    fill(songs_to_judge_by, u8(14), u8(13), u8(4), u8(10), u8(16), u8(15), u8(19), u8(0), u8(14), u8(13), u8(4), u8(10),
-         u8(16), u8(15), u8(19));
+    fill(functions_of_presets, 0, 1, 2, 0, 2, 1, 1, 0, 2, 2, 0, 1);
+    fill(places_of_functions, 34, -30, -21, -10, 34, 4);
+    fill(songs_to_judge_by, 14, 13, 4, 10, 16, 15, 19, 0, 14, 13, 4, 10, 16, 15, 19);
 
     const auto paint = [](const Colour& colour, u32 value) { colour.whole = value; };
     const BoxStyle& style = box_styles[0];

@@ -65,9 +65,9 @@ MapPlan tower() {
     put_script_zone(plan, first, "at the head of the stairs", {4420, 4620, 4680, 4820}, 2);
 
     PropPlacement& lift = plan.lift(ground, first, {4740, 4840, 4860, 4960}, Side::top, 0x30);
-    lift.options = u16(0x0100); // not too fast; the lower byte is the model
+    lift.options = 0x0100; // not too fast; the lower byte is the model
     lift.model = PropModel::lift;
-    lift.key = u8(0x20);
+    lift.key = 0x20;
     put_item(plan, ground, {5150, 0, 5400}, PropKind::remedy);
     put_item(plan, first, {4960, storey, 4720}, PropKind::remedy);
     put_item(plan, first, {5500, storey, 4500}, PropKind::rockets);

@@ -79,7 +79,7 @@ MapPlan yard(bool for_title) {
     driftwood.flags = PropPlacement::hears_messages;
     driftwood.item = 3;
     driftwood.model = PropModel::planks;
-    driftwood.key = u8(0x23);
+    driftwood.key = 0x23;
 
     put_sheet(plan, ground, {4700, 0, 4500}, 0);
     put_sheet(plan, ground, {5200, 0, 4700}, 40);

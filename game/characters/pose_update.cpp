@@ -345,7 +345,7 @@ void character_pose_init(Ptr<Character> at) {
     c.event_count = 0;
     for (s32 i = 0; i < 3; ++i)
         for (const AnimationEvent* event : {&c.events[i], &c.upper_events[i]})
-            event->kind = event->parameter = 0, event->frame = u16(0);
+            event->kind = event->parameter = 0, event->frame = 0;
 
     c.state_frames = 0u;
     c.stairs = c.shot_timer = c.burst_count = c.burst_shots = c.hold_timer = c.shots_left = 0;

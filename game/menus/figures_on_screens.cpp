@@ -96,7 +96,7 @@ bool spawn_cast_characters(s32 count) {
         character->flags.clear(Character::blends_from_pose);
         request(*character, first_animation);
         cast_kinds[u32(slot)] = first_kind;
-        cast_animations[u32(slot)] = u16(0xFFFF);
+        cast_animations[u32(slot)] = 0xFFFF;
         cast_characters[u32(slot)] = character;
         cast_slot_apply(slot);
         hand_weapon_spawn(object);

@@ -56,7 +56,7 @@ void scenery_plain_spawn(Ptr<AreaBox> box, s16 index) {
     set_up(object, callback<scenery_plain_draw>);
     const auto piece = object->record.as<PlainScenery>();
     piece->box = index;
-    piece->in_use = u16(0x200);
+    piece->in_use = 0x200;
     piece->model = model_of(*box);
     place(*box->position, *box, *plain_scenery_turn);
     current_matrix_to_fixed(piece->matrix);

@@ -35,7 +35,7 @@ TEST_F(AimLines, EndAtWhatIsFirst) {
         TextMap map{"##########", text, "##########"};
         map.load();
         if (has('p')) put_box(map.at('p'), 30);
-        stage_areas[0].ceiling = s16(320);
+        stage_areas[0].ceiling = 320;
         stage_areas[0].flags = u8(indoors ? Area::closed : 0);
         const auto player = armed(player_role, map.at('a'));
         const auto enemy = has('e') ? armed(enemy_role, map.at('e')) : Ptr<ObjectSlot>();

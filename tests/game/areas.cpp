@@ -110,15 +110,15 @@ TEST_F(Areas, FollowThePlayerThroughOpeningsAndDoors) {
     const Ptr<ObjectSlot> door = object_alloc(1, not_updated, not_drawn);
     for (s32 i = 0; i < zone_count; ++i)
         if (stage_zones[u32(i)].flags.has(Zone::door)) stage_zones[u32(i)].object = door;
-    door->record.as<Door>()->state = s16(1);
+    door->record.as<Door>()->state = 1;
     EXPECT_EQ(areas_at(6000), std::pair(1, -1)) << "a shut door";
-    door->record.as<Door>()->state = s16(0);
+    door->record.as<Door>()->state = 0;
     EXPECT_EQ(areas_at(6000), std::pair(1, 2)) << "an open one";
     // A door that still moves keeps the view, and who has gone through looks back.
-    door->record.as<Door>()->state = s16(1);
-    doors_open[0] = u8(1);
+    door->record.as<Door>()->state = 1;
+    doors_open[0] = 1;
     EXPECT_EQ(areas_at(6000), std::pair(1, 2));
-    doors_open[0] = u8(1);
+    doors_open[0] = 1;
     EXPECT_EQ(areas_at(6060), std::pair(2, 1));
     EXPECT_EQ(areas_at(6060), std::pair(2, -1)) << "doors say it anew in each frame";
 
@@ -128,7 +128,7 @@ TEST_F(Areas, FollowThePlayerThroughOpeningsAndDoors) {
 }
 
 TEST_F(Areas, LightFlickersBeforeItStays) {
-    area_count = s16(2);
+    area_count = 2;
     stage_areas[1].lit_later = 1u;
     spawn_area_draw_object(slot);
     EXPECT_EQ(area_states[0], area_lit);
@@ -164,7 +164,7 @@ public:
             const Ptr<Vertex> vertex(address + size);
             vertex->position[0] = s16(x), vertex->position[1] = height, vertex->position[2] = s16(z);
             vertex->texture[0] = s16(x), vertex->texture[1] = s16(z); // which look like commands here and there
-            vertex->colour[1] = u8(127), vertex->colour[3] = u8(255);
+            vertex->colour[1] = 127, vertex->colour[3] = 255;
             size += sizeof(Vertex);
         }
         return 0x03000000 + start;
@@ -178,7 +178,7 @@ public:
                 vertex->position[i] = s16(std::lround(place[i]));
                 vertex->colour[i] = u8(s8(direction[i]));
             }
-            vertex->colour[3] = u8(255);
+            vertex->colour[3] = 255;
             size += sizeof(Vertex);
         }
         return 0x03000000 + start;
@@ -358,7 +358,7 @@ TEST_F(Areas, AreDrawnByView) {
         EXPECT_EQ(models(drawn([] { object_draw_walk(1); })), c.behind) << c.name;
         EXPECT_EQ(models(drawn([] { object_draw_walk(4); })), c.before) << c.name;
     }
-    view_index = u8(1);
+    view_index = 1;
     EXPECT_TRUE(drawn([] { object_draw_walk(5); }).empty()) << "another view";
 }
 
@@ -395,7 +395,7 @@ TEST_F(Areas, LampsGrowWeakerAndPointBack) {
 }
 
 TEST_F(Areas, ThePlayersLampLightsWhatIsBeforeHim) {
-    area_count = s16(1);
+    area_count = 1;
     spawn_area_draw_object(slot);
     *player->position = Point{5000, 0, 5000};
     player->heading = float(std::numbers::pi / 2); // looks along +x
@@ -415,7 +415,7 @@ TEST_F(Areas, ThePlayersLampLightsWhatIsBeforeHim) {
     ASSERT_TRUE(lights_at({5300, 0, 5000}));
     const int middle = sum(light_colour(thing->lights->lights[1]));
     EXPECT_EQ(thing->lights->lights[1].direction[0], -127) << "back into the lamp";
-    muzzles[Weapon::none].y = s16(900); // which lies behind the table
+    muzzles[Weapon::none].y = 900; // which lies behind the table
     player->weapon = u8(Weapon::none);
     ASSERT_TRUE(lights_at({5300, 0, 5000}));
     EXPECT_EQ(sum(light_colour(thing->lights->lights[1])), middle) << "with empty hands";
@@ -429,7 +429,7 @@ TEST_F(Areas, ThePlayersLampLightsWhatIsBeforeHim) {
 }
 
 TEST_F(Areas, ThingsToFindGlow) {
-    area_count = s16(1);
+    area_count = 1;
     spawn_area_draw_object(slot);
     const auto thing = GameMachine::scratch<Prop>();
     const auto brightest = [&] {
@@ -445,14 +445,14 @@ TEST_F(Areas, ThingsToFindGlow) {
     EXPECT_EQ(plain, sum(light_colour(*stage_areas[0].lights->ambient)));
     thing->behaviour = PropPlacement::is_trigger;
     EXPECT_GT(brightest(), plain + 200);
-    thing->options = u16(0x100);
+    thing->options = 0x100;
     EXPECT_EQ(brightest(), plain) << "only in the lamp's light";
     player->flags = Character::lamp_on;
     EXPECT_GT(brightest(), plain + 200);
 }
 
 TEST_F(Areas, BlastsAndEnemiesLampsChangeTheLight) {
-    area_count = s16(1);
+    area_count = 1;
     spawn_area_draw_object(slot);
     const auto brightness = [&] {
         drawn([] { object_draw_walk(1); });
@@ -470,10 +470,10 @@ TEST_F(Areas, BlastsAndEnemiesLampsChangeTheLight) {
     EXPECT_EQ(sum(light_colour(*stage_areas[0].lights->ambient)), normal + 105) << "for the rest of the frame";
     enemy.view_distances[0] = 2000;
     EXPECT_EQ(brightness(), normal) << "too far away";
-    enemy.area = s16(1);
+    enemy.area = 1;
     EXPECT_EQ(brightness(), normal);
 
-    flashing_area = s16(0);
+    flashing_area = 0;
     std::vector<int> flash;
     for (int i = 0; i < 32; ++i) flash.push_back(brightness());
     EXPECT_EQ(std::ranges::max_element(flash) - flash.begin(), 14);
@@ -487,10 +487,10 @@ TEST_F(Areas, BlastsAndEnemiesLampsChangeTheLight) {
 // --- scenery ---------------------------------------------------------------------------------------------------------
 
 TEST_F(Areas, SceneryStandsWhereItsBoxIs) {
-    area_count = s16(2);
+    area_count = 2;
     spawn_area_draw_object(slot);
     constexpr u32 model = 0x03000700;
-    stage_data_kind = s16(1);
+    stage_data_kind = 1;
     scenery_models[1] = GameMachine::scratch<Ptr<DisplayCommand>>();
     scenery_models[1][1] = Ptr<DisplayCommand>(model);
     for (u32 i = 0; i < 4; ++i) {
@@ -499,12 +499,12 @@ TEST_F(Areas, SceneryStandsWhereItsBoxIs) {
         *box.size = Point{50, 100, 30};
         box.areas[0] = u8(AreaBox::no_area);
         box.areas[1] = u8(i == 3 ? 1 : 0);
-        box.turn = s16(90);
+        box.turn = 90;
         box.kind = s16(i == 0 ? -1 : i == 1 ? 0x101 : 0x001); // none, plain, and two lit ones
     }
     area_boxes[4].position->x = -1;
-    current_areas[0].first = s16(0);
-    current_areas[0].second = s16(-1);
+    current_areas[0].first = 0;
+    current_areas[0].second = -1;
     const Ptr<Camera> camera = GameMachine::scratch<Camera>(0x1000);
     cameras[0] = camera;
     scenery_pieces_spawn();
@@ -658,7 +658,7 @@ TEST_F(AreaPictures, SceneryIsLitLikeItsPlace) {
     const int court = plan.room({.name = "the court", .area = area, .plot = {4000, 4000, 6000, 6000}, .walls = 400});
     plan.marker(lamp_marker, 0, court, {4500, 900, 4500}, 46, 50); // shines down and to the east
     plan.boxes.push_back({{4960, 4960, 5040, 5040}, 0, 80, area, cartridge::SceneryModel::barrel});
-    stage_data_kind = s16(1);
+    stage_data_kind = 1;
     const u32 model = model_of(plan, true);
     enter(plan, 22);
     stage_areas[0].overlay = Ptr<DisplayCommand>(model);

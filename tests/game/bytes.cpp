@@ -60,7 +60,7 @@ TEST_F(BytesAndTexts, FillCompareAndSum) {
     reset();
     move_bytes(block, block + 20, 20);
     EXPECT_FALSE(compare_bytes(block, block + 20, 20));
-    block[39] = u8(0);
+    block[39] = 0;
     EXPECT_TRUE(compare_bytes(block, block + 20, 20));
     EXPECT_FALSE(compare_bytes(block, block + 20, 19));
 

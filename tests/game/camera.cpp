@@ -364,7 +364,7 @@ TEST(Cameras, BeginBehindTheirCharacter) {
     makes_fourth_view = true;
     ASSERT_TRUE(spawn_camera_object(f.slot));
     EXPECT_EQ(cameras[3]->view, 3);
-    player_mode_bits = u8(4);
+    player_mode_bits = 4;
     std::array<Ptr<ObjectSlot>, 3> players{f.slot, FollowedFigure::character(player_role, foot),
                                            FollowedFigure::character(player_role, foot)};
     const struct {
@@ -404,7 +404,7 @@ TEST(Cameras, TurnAsThePlayerWishes) {
         const float yaw = f.camera().yaw;
         input_held[0] = c.held;
         f.steps(15);
-        input_held[0] = u16(0);
+        input_held[0] = 0;
         EXPECT_GT(wrapped_angle(f.camera().yaw - yaw) * c.sign, 0.5f) << c.held << ' ' << int(c.option);
         f.steps(90);
         const float rest = f.camera().yaw;
@@ -452,7 +452,7 @@ TEST(Cameras, GoBehindOnRequest) {
                 input_pressed[0] = pressed;
                 f.step();
             }
-            input_pressed[0] = u16(0);
+            input_pressed[0] = 0;
         }
         f.steps(90);
         EXPECT_LT(std::abs(f.camera().relative_yaw), 0.05) << by_hook;
@@ -485,7 +485,7 @@ TEST(Cameras, LockOnToWhomTheySee) {
     const auto press = [&](u16 button) {
         input_pressed[0] = button;
         watch(1);
-        input_pressed[0] = u16(0);
+        input_pressed[0] = 0;
     };
     constexpr u16 lock_button = 4;
     button_assignments[0].third = lock_button;

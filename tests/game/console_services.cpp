@@ -47,14 +47,14 @@ TEST_F(PakPages, AreChained) {
     EXPECT_EQ(allocate(3, 1), (std::vector{2, 2, 127})) << "too few";
     EXPECT_EQ(table->entries[2], 0x017F);
     EXPECT_EQ(table->entries[127], PageTable::free_page) << "the chain goes on in another bank";
-    table->entries[127] = u16(0);
+    table->entries[127] = 0;
     EXPECT_EQ(allocate(1, 0)[0], -1);
 
     const Ptr<u16> rest = first.as<u16>();
     page_chain_free(pak, table, 6, 0, rest);
     EXPECT_EQ(*rest, PageTable::last_page);
     EXPECT_EQ(allocate(3, 0), (std::vector{6, 3, 0}));
-    table->entries[7] = u16(0x0220);
+    table->entries[7] = 0x0220;
     page_chain_free(pak, table, 6, 0, rest);
     EXPECT_EQ(*rest, 0x0220) << "the next bank is another's business";
 }
@@ -67,7 +67,7 @@ TEST(ConsoleServicesData, SumsAndAnswers) {
     EXPECT_EQ(block[14], 91 * 0x1001 & 0xFFFF);
     EXPECT_EQ(block[15], (0xFFFF * 14 - 91 * 0x1001) & 0xFFFF);
 
-    *Ptr<u8>(0x80169E08) = u8(2);
+    *Ptr<u8>(0x80169E08) = 2;
     guest::write_bytes(0x801CB070, std::array<u8, 16>{0, 0, 4, 0, 5, 0, 1, 0, 0, 0, 0x84, 0, 5, 0, 1, 0});
     const Ptr<u8> connected = block.as<u8>();
     const auto statuses = GameMachine::scratch<vesperin::ControllerStatus>(0x40);

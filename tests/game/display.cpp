@@ -38,9 +38,9 @@ protected:
         const Prop& thing = GlobalArray<0x801B2780, Prop, 84>()[83];
         thing.role = s16(prop_thing);
         thing.behaviour = u16(PropPlacement::is_damaged);
-        thing.kind = u8(10);
+        thing.kind = 10;
         thing.flags = u8(PropPlacement::hears_messages);
-        thing.memory = u16(7);
+        thing.memory = 7;
         thing.area = wren().area.value();
     }
 };
@@ -56,13 +56,13 @@ TEST_F(Display, ContactSheet) {
         play.step(1);
         sheet.add(screen.show(StagePlay::frame));
     };
-    stage_progress->items[StageProgress::shots_of_weapon_1] = u8(4);
-    stage_progress->items[StageProgress::shots_of_weapon_2] = u8(16);
-    stage_progress->items[StageProgress::shots_of_weapon_3] = u8(4);
-    stage_progress->items[StageProgress::shots_of_weapon_20] = u8(7);
-    stage_progress->items[8] = u8(1);
-    wren().repeater_rounds = u8(30);
-    wren().scatter_gun_rounds = u8(8);
+    stage_progress->items[StageProgress::shots_of_weapon_1] = 4;
+    stage_progress->items[StageProgress::shots_of_weapon_2] = 16;
+    stage_progress->items[StageProgress::shots_of_weapon_3] = 4;
+    stage_progress->items[StageProgress::shots_of_weapon_20] = 7;
+    stage_progress->items[8] = 1;
+    wren().repeater_rounds = 30;
+    wren().scatter_gun_rounds = 8;
     for (const u8 weapon : {0, 1, 2, 3, 20}) {
         wren().weapon = weapon;
         play.step(2);
@@ -109,7 +109,7 @@ TEST_F(Display, ContactSheet) {
         opponent_present = 1;
         opponent = pointer_to(enemy);
         opponent_mind->health = 60;
-        opponent_kinds[opponent_mind->kind].health = u8(100);
+        opponent_kinds[opponent_mind->kind].health = 100;
         shown_life[1] = 900;
         cameras[0]->mode = Camera::at_gun;
     });
@@ -203,12 +203,12 @@ TEST_F(Display, ShotsThrowCasings) {
     };
     for (const auto& [weapon, counter, frames] : cases) {
         for (s32 i = 0; i < casings_of_player; ++i) gauge_casings[u32(i)].speed_x = gauge_casings[u32(i)].frames = 0;
-        *counter = u8(5);
+        *counter = 5;
         wren().weapon = weapon;
         hud_update_ammo(0);
         EXPECT_EQ(gauge.rounds, 5);
         ASSERT_TRUE(gauge.chamber);
-        *counter = u8(4);
+        *counter = 4;
         for (s32 frame = 1; frame < frames; ++frame) {
             hud_update_ammo(0);
             EXPECT_EQ(flying(), 0) << int(weapon) << " in frame " << frame;
@@ -254,15 +254,15 @@ TEST_F(Display, DetectorSoundsTwice) {
     };
     hide_something();
 
-    stage_progress->items[8] = u8(0);
+    stage_progress->items[8] = 0;
     EXPECT_EQ(alarms_in(20), 0) << "he has none";
-    stage_progress->items[8] = u8(1);
+    stage_progress->items[8] = 1;
     EXPECT_EQ(alarms_in(14), 1);
     EXPECT_EQ(alarms_in(1), 1);
     EXPECT_EQ(alarms_in(50), 0);
-    stage_progress->props[7] = u8(4);
+    stage_progress->props[7] = 4;
     EXPECT_EQ(alarms_in(1), 0) << "it was taken";
-    stage_progress->props[7] = u8(0);
+    stage_progress->props[7] = 0;
     EXPECT_EQ(alarms_in(15), 2) << "another one";
 }
 

@@ -139,7 +139,7 @@ TEST(Doors, HearWhileTheBoardIsFull) {
 
 TEST(Doors, ShowTheOtherRoomOnlyWhileOpen) {
     DoorStep doors(door_slides_apart);
-    scene_zone = second_scene_zone = s16(-1);
+    scene_zone = second_scene_zone = -1;
     const auto player = doors.character(player_role, {DoorStep::x + 55, 0, DoorStep::wall - 60});
     const Character& figure = *player->record.as<Character>();
     figure.number = 0;
@@ -214,7 +214,7 @@ TEST_F(HallDoors, StayLockedUntilThereIsAKey) {
     constexpr s16 captains_class = 1;
     const Local<s16> first, count;
     ASSERT_TRUE(saved_characters_find(first, count));
-    for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = s8(0);
+    for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = 0;
     event_trigger(EventTrigger::enemy_died, captains_class);
     step(5 * 30);
     for (const s16 number : {3, 4})

@@ -47,7 +47,7 @@ struct Effects : PictureRoom {
 
     static void set_to_player_mode() {
         game_mode_bits = mode_play | play_is_updated;
-        event_camera_on = u8(0);
+        event_camera_on = 0;
     }
 
     Ptr<Vector> at(Point place) const {
@@ -156,7 +156,7 @@ TEST_F(Effects, StayOnTheirWay) {
 }
 
 TEST_F(Effects, PoisonRisesOnceItIsToldTo) {
-    current_map = s16(17);
+    current_map = 17;
     const Ptr<ObjectSlot> slot = armed(player_role, {5000, 0, 4700});
     ASSERT_TRUE(spawn_ceiling_sheet(slot));
     const SpriteEffect& sheet = effect_of(all<rising_sheet_update>()[0]);
@@ -171,12 +171,12 @@ TEST_F(Effects, PoisonRisesOnceItIsToldTo) {
     EXPECT_NEAR(sheet.position->y, -288, 0.01);
 
     const Character& player = *slot->record.as<Character>();
-    player.health = s8(100);
-    player.area = s16(9);
+    player.health = 100;
+    player.area = 9;
     step(60);
     EXPECT_EQ(player.health, 96);
     EXPECT_EQ(player.presence, Body::normal) << "anything else can hit him meanwhile";
-    current_map = s16(0);
+    current_map = 0;
 }
 
 // The game has no use for these, but mods may.
@@ -366,8 +366,8 @@ TEST_F(Effects, LampsOnlyGlareAtWhomTheyShineAt) {
 
 TEST_F(Effects, WaterComesWhenItIsToldTo) {
     const auto player = armed(player_role, {5200, 0, 4700});
-    stage_data_index = s16(0);
-    current_map = s16(0);
+    stage_data_index = 0;
+    current_map = 0;
     game_flag_set(99, 0);
     ASSERT_TRUE(spawn_water());
     EXPECT_EQ(objects(), 1 + 9 + 15u); // leaves room for others
@@ -407,7 +407,7 @@ TEST_F(Effects, WaterComesWhenItIsToldTo) {
 }
 
 TEST_F(Effects, WaterThatHasComeStaysUp) {
-    current_map = s16(20);
+    current_map = 20;
     const auto height_after = [](int frames) {
         step(frames);
         return water_height + 5;
@@ -563,7 +563,7 @@ TEST_F(Effects, LookAsTheyDid) {
         cradle = burning;
         *burning->position = {5000, 100, 4950};
         burning->motions = motions;
-        stage_data_index = s16(39);
+        stage_data_index = 39;
     };
     const struct {
         const char* name;
@@ -593,7 +593,7 @@ TEST_F(Effects, LookAsTheyDid) {
          200,
          {1, 12, 24, 36, 48, 60, 72, 85},
          [&] {
-             bird_smokes = u8(1);
+             bird_smokes = 1;
              armed(player_role, {5000, 0, 4000});
              const Local<Vector> offset;
              spawn_drifting_smoke(at({5000, 100, 4900}).as<Body>(), offset, 0, 0, 4, smoke_to_viewer);
@@ -711,7 +711,7 @@ TEST_F(Effects, LookAsTheyDid) {
          250,
          {1, 15, 30, 45, 60, 75, 90, 105},
          [&] {
-             stage_areas[0].ceiling = s16(360);
+             stage_areas[0].ceiling = 360;
              spawn_ceiling_sheet(armed(player_role, {5000, 0, 4700}));
          }},
         {"water",
@@ -719,7 +719,7 @@ TEST_F(Effects, LookAsTheyDid) {
          0,
          {1, 4, 8, 12, 16, 20, 24, 28},
          [&] {
-             current_map = s16(20);
+             current_map = 20;
              game_flag_set(99, 1);
              armed(player_role, {5000, 0, 4700});
              spawn_water();
@@ -734,8 +734,8 @@ TEST_F(Effects, LookAsTheyDid) {
         for (u32 i = 0; i < object_slots.count; ++i) object_slots[i].update = null; // figures have none here
         show_model(Ptr<DisplayCommand>(0x03000000), wall);
         set_to_player_mode();
-        stage_data_index = s16(22);
-        stage_areas[0].ceiling = s16(1000);
+        stage_data_index = 22;
+        stage_areas[0].ceiling = 1000;
         player_records[0] = null;
         row.begin();
         std::array<Picture, columns> pictures;

@@ -62,7 +62,7 @@ TEST_F(Enemies, ComeByClassAndOnlyOnce) {
     EXPECT_EQ(count_enemies_in_play(), 1) << "his class was kept out";
 
     const Character& watchman = play.first();
-    watchman.health = s8(0);
+    watchman.health = 0;
     enter(watchman, EnemyState::dies);
     play.step(40);
     EXPECT_TRUE(play.is_gone());
@@ -105,7 +105,7 @@ TEST_F(Enemies, LiveUntilThePlayerComes) {
             spawn_map_entry_characters(call_class, of_class);
             ASSERT_FALSE(play.is_gone());
             for (int frame = 0; frame < 1800; ++frame) {
-                player().health = s8(100);
+                player().health = 100;
                 play.step(1);
             }
             EXPECT_FALSE(play.is_gone());
@@ -307,13 +307,13 @@ TEST_F(Enemies, EveryStateIsEnteredAndLeft) {
     for (const StateCase& row : state_cases) {
         SCOPED_TRACE(row.name);
         play.begin(yard);
-        carried(charges) = u8(1);
+        carried(charges) = 1;
         const float way = atan2_f32(row.player.x - row.enemy.x, row.player.z - row.enemy.z);
         play.put(player(), row.player, way > 0 ? way - pi : way + pi);
         const Character& enemy = play.bring(1, row.options, row.action, row.route_end);
         play.put(enemy, row.enemy, row.looks_away ? player().heading.value() : way);
         enemy.index = row.number;
-        enemy.health = s8(24); // a captain's
+        enemy.health = 24; // a captain's
         if (row.script) row.script(enemy);
         EXPECT_TRUE(play.comes_to(enemy, row.state, row.until_then)) << "he does " << enemy.state << " instead";
         EXPECT_TRUE(play.leaves(enemy, row.state, row.after_that));
@@ -351,14 +351,14 @@ TEST_F(Enemies, HitsCountByPart) {
     const Character& enemy = play.bring(1);
     for (const auto& row : cases) {
         SCOPED_TRACE(row.name);
-        enemy.health = s8(100);
+        enemy.health = 100;
         enemy.hit_bones = u16(1 << row.bone);
         enemy.shot_direction = row.direction;
         EXPECT_TRUE(ai_character_take_hit(pointer_to(enemy), 0x82));
         EXPECT_EQ(enemy.health, row.health);
         EXPECT_EQ(enemy.state, EnemyState::is_hit);
     }
-    enemy.health = s8(5);
+    enemy.health = 5;
     EXPECT_FALSE(ai_character_take_hit(pointer_to(enemy), 0x82));
     EXPECT_EQ(enemy.health, 0) << "never below";
 }
@@ -502,8 +502,8 @@ TEST_F(Enemies, FollowTheirRoutes) {
         c->r[2] = 0;
     });
     const Character& alarmist = begin(0, Orders::gives_alarm);
-    alarmist.event_id = u8(200);
-    alarmist.orders->route = u8(1);
+    alarmist.event_id = 200;
+    alarmist.orders->route = 1;
     play.step(1200);
     EXPECT_TRUE(told.contains({int(EventTrigger::alarm_raised), s16(200 << 8 | 1)})) << "who, and on which route";
     play.put(player(), place_around(*alarmist.position, alarmist.heading, {0, 0, 300}), 0);
@@ -533,7 +533,7 @@ TEST_F(Enemies, ReturnToTheirRounds) {
             for (; frame < 1800 && !(has_searched && watchman.state == EnemyState::patrols); ++frame) {
                 has_searched |= watchman.state == EnemyState::pursues || watchman.state == EnemyState::goes_to_point;
                 if (watchman.notices.has(Character::sees_player)) play.put(player(), behind_shed, 0);
-                player().health = s8(100);
+                player().health = 100;
                 play.step(1);
             }
             EXPECT_LT(frame, 1800) << "he does " << watchman.state;
@@ -602,7 +602,7 @@ FightReport fight(EnemyPlay& play, u8 map, std::span<const u16> classes, int min
             ++report.deaths;
             play.begin(map);
         } else if (player().health < 40) {
-            player().health = s8(100);
+            player().health = 100;
         }
         for (u32 i = 0; i < characters.count; ++i) {
             const Character& one = characters[i];
@@ -637,8 +637,8 @@ Accuracy shoot_at_player(EnemyPlay& play, float distance, float speed) {
             player().runs = u8(speed > 5);
             player().state = s16(PlayerState::stands);
             player().presence = u16(Body::normal);
-            player().health = enemy.health = s8(100);
-            player().hit_timer = player().damage = u8(0);
+            player().health = enemy.health = 100;
+            player().hit_timer = player().damage = 0;
             const u8 fired = enemy.burst_shots;
             play.step(1);
             shots += enemy.burst_shots > fired;
@@ -722,7 +722,7 @@ TEST_F(Enemies, SevenTakeLessThanAMillisecond) {
         for (int round = 0; round < 3; ++round) {
             const auto start = std::chrono::steady_clock::now();
             for (int i = 0; i < frames; ++i) {
-                player().health = s8(100);
+                player().health = 100;
                 object_run_updates();
                 frame_counter += 1;
             }
@@ -780,7 +780,7 @@ TEST_F(Enemies, StrikeMoreThanOnce) {
     for (int frame = 0; frame < 10 * 30; ++frame) {
         play.step(1);
         blows += player().health < 100;
-        player().health = s8(100);
+        player().health = 100;
     }
     EXPECT_GE(blows, 4);
 }

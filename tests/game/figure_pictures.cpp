@@ -55,7 +55,7 @@ struct FigurePictures : testing::Test {
             write_box(figure_block, u32(bone) * 0x400, colour_of(bone));
         }
         figure.models = models;
-        figure.detail = u8(2);
+        figure.detail = 2;
         figure.segment_7 = figure_block;
         figure.segment_8 = figure.segment_9 = figure.segment_7.value();
         show(figure);
@@ -81,7 +81,7 @@ struct FigurePictures : testing::Test {
                 vertex.position[u] = turn == 1 || turn == 2 ? half : s16(-half);
                 vertex.position[v] = turn >= 2 ? half : s16(-half);
                 for (s32 i = 0; i < 3; ++i) vertex.colour[i] = u8(i == axis ? 120 * sign : 0);
-                vertex.colour[3] = u8(255);
+                vertex.colour[3] = 255;
             }
             const u32 first = 4 * face;
             list.push_back(gfx::triangles(first, first + 1, first + 2, first, first + 2, first + 3));
@@ -95,8 +95,8 @@ struct FigurePictures : testing::Test {
     static void show(const Character& figure) {
         figure.slot->draw = callback<character_draw>;
         figure.slot->drawable = true;
-        figure.slot->enable_bits = u16(0xFFFF);
-        figure.slot->draw_key = s16(2);
+        figure.slot->enable_bits = 0xFFFF;
+        figure.slot->draw_key = 2;
         object_draw_list_insert(figure.slot, 2);
     }
 

@@ -154,10 +154,10 @@ TEST_F(Figures, AreHeardAsTheyStep) {
             request_animation(figure, Motion::stand);
             if (other_foot) figure.flags |= Character::other_foot;
             FigureMachine::frame(figure);
-            figure.event_count = u8(1);
-            figure.upper_event_count = u8(0);
+            figure.event_count = 1;
+            figure.upper_event_count = 0;
             figure.events[0].kind = c.kind;
-            figure.events[0].frame = u16(4);
+            figure.events[0].frame = 4;
             figure.events[0].parameter = c.parameter;
             for (int i = 0; i < 8; ++i) FigureMachine::frame(figure);
         }
@@ -184,7 +184,7 @@ TEST_F(Figures, StepFromFootToFootAsTheyStandAndMove) {
         {"with the lamp", Character::lamp_on, 90, 3, 5},
     };
     constexpr u8 of_another_class = 23;
-    weapon_classes[of_another_class] = u8(5);
+    weapon_classes[of_another_class] = 5;
     for (const u8 weapon : {0, 1, 2, 3, int(of_another_class), int(Weapon::none)})
         for (const auto& c : cases) {
             figure.weapon = weapon;
@@ -194,19 +194,19 @@ TEST_F(Figures, StepFromFootToFootAsTheyStandAndMove) {
         }
     // What tells the tables apart.
     const Ptr<StepPair> mark = GameMachine::scratch<StepPair>();
-    mark->right_first = s16(99);
+    mark->right_first = 99;
     figure.flags = 0u;
-    figure.weapon = u8(0);
+    figure.weapon = 0;
     runs[1] = mark;
     EXPECT_EQ(stance_move_animation(at, 32.9f), 99);
     EXPECT_EQ(stance_move_animation(at, 33), 5) << "the bound is a run";
     figure.weapon = u8(Weapon::none);
     EXPECT_EQ(stance_move_animation(at, 32.9f), 99) << "nothing is held like the first weapon";
     walks_with_lamp[3] = mark;
-    figure.weapon = u8(2);
+    figure.weapon = 2;
     figure.flags = Character::lamp_on;
     EXPECT_EQ(stance_idle_animation(at), 99);
-    figure.weapon = u8(3);
+    figure.weapon = 3;
     EXPECT_EQ(stance_idle_animation(at), 3) << "launchers have no lamp";
 }
 
@@ -289,25 +289,25 @@ TEST_F(Figures, AreLitByLamps) {
     };
     const Point hip = *figure.hip;
     stage_markers[0].kind = u8(lamp_marker);
-    stage_markers[0].id = u8(7);
+    stage_markers[0].id = 7;
     *stage_markers[0].position = Point{hip.x, hip.y, hip.z + 250};
-    marker_count = s16(1);
+    marker_count = 1;
     const Zone& zone = stage_zones[0];
-    zone.lamp = u8(7);
+    zone.lamp = 7;
 
     EXPECT_FALSE(character_marker_light_update(at)) << "no lamp";
     EXPECT_EQ(zone_light.colour[0], 0);
     zone.flags |= Zone::lit;
     EXPECT_TRUE(character_marker_light_update(at));
     EXPECT_EQ(numbers(zone_light), (Numbers{127, 95, 55, 0, 0, 127})) << "half its strength, half way";
-    zone.lamp_colour = u16(2);
+    zone.lamp_colour = 2;
     stage_markers[0].angles->y = pi / 2;
     EXPECT_TRUE(character_marker_light_update(at));
     EXPECT_EQ(numbers(zone_light), (Numbers{127, 45, 30, -127, 0, 0})) << "against the way that it shines";
-    zone.lamp_colour = u16(3);
+    zone.lamp_colour = 3;
     EXPECT_FALSE(character_marker_light_update(at)) << "no direction";
     copy(lamp_colours + 60, lamp_colours + 0);
-    zone.lamp_colour = u16(60);
+    zone.lamp_colour = 60;
     EXPECT_TRUE(character_marker_light_update(at)) << "a cartridge may have many";
 
     EXPECT_FALSE(character_carried_light_update(at));
@@ -445,7 +445,7 @@ TEST_F(Figures, ShareTheirFamilysTextures) {
     const auto load = [&](std::initializer_list<u8> list) {
         s32 i = 0;
         for (const u8 kind : list) kinds[i++] = kind;
-        kinds[i] = u8(255);
+        kinds[i] = 255;
         resident_load(kinds);
     };
     load({34, 3, 6, 41});
@@ -453,12 +453,12 @@ TEST_F(Figures, ShareTheirFamilysTextures) {
     EXPECT_EQ(find_resident_group(6), 1) << "the family's first";
     EXPECT_EQ(resident_a_ptr[3], resident_a_ptr[2]) << "nothing was loaded for it";
     EXPECT_EQ(find_resident_asset(44), 0) << "the player's figure does";
-    player_figures[0] = u8(28);
+    player_figures[0] = 28;
     EXPECT_EQ(find_resident_asset(44), -1);
-    player_figures[0] = u8(34);
+    player_figures[0] = 34;
 
     const Character& figure = machine.figure(enemy_role, map.at('a'));
-    figure.kind = u8(6);
+    figure.kind = 6;
     character_setup_model_set(pointer_to(figure));
     EXPECT_TRUE(figure.models);
     EXPECT_EQ(figure.detail, 2);

@@ -55,7 +55,7 @@ struct FrontEndMachine : GameMachine {
         game_state_init();
         save_slots = slots;
         last_main_menu_entry = training_entry;
-        kept_match->players = u8(2); // whose match may be over
+        kept_match->players = 2; // whose match may be over
     }
 
     static void step(u16 pressed = 0) {
@@ -108,9 +108,9 @@ TEST(FrontEnd, TheTitleHasItsTune) {
 TEST(FrontEnd, GoesFromStateToState) {
     constexpr u32 minute = 3600;
     const auto nothing = [] {};
-    const auto with_pak = [] { save_pak = u8(2); };
+    const auto with_pak = [] { save_pak = 2; };
     const auto with_saved_game = [] {
-        save_pak = u8(2);
+        save_pak = 2;
         FrontEndMachine::slots[9].frames = 5;
     };
     const struct {
@@ -169,7 +169,7 @@ TEST(FrontEnd, GoesFromStateToState) {
         {"of another kind", State::one_hit_game, 0, 1, 0, by_stage(State::one_hit_game, State::title_begins),
          with_saved_game},
         {"unreadable", State::new_game, 0, 1, 0, at_once(State::continue_menu),
-         [] { save_pak = u8(2), FrontEndMachine::slots_are_readable = false; }},
+         [] { save_pak = 2, FrontEndMachine::slots_are_readable = false; }},
         {"continue", State::continue_menu, 0, 0, pad_a, fading(State::continue_menu, State::continue_game),
          with_saved_game},
         {"begin anew", State::continue_menu, 0, 1, pad_a, by_stage(State::continue_menu, State::title_begins, 1),
@@ -246,7 +246,7 @@ TEST(FrontEnd, BeginsEachKindOfGame) {
         SCOPED_TRACE(c.name);
         FrontEndMachine machine;
         options->difficulty = c.difficulty_option;
-        options->last_slot = u8(3);
+        options->last_slot = 3;
         stage_progress->health = 7;
         front_end->state = c.state;
         machine.step();
@@ -424,7 +424,7 @@ TEST(Dialogs, AskAndClose) {
         SCOPED_TRACE(c.name);
         game_mode_bits = mode;
         menu_result = 7;
-        shown_paks = u8(5);
+        shown_paks = 5;
         ASSERT_TRUE(spawn_dialog(0, 72, 41, 9, c.flags, 156));
         EXPECT_EQ(game_mode_bits, c.flags & holds_world ? mode_title | dialog_is_updated : mode);
         const Ptr<ObjectSlot> object = update_head;

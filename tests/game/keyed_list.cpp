@@ -23,7 +23,7 @@ struct KeyedList : testing::Test {
     static std::optional<Taken> take(Board board, s16 key, s16 remove = 1) {
         const auto second_key = GameMachine::scratch<s16>();
         const auto value = GameMachine::scratch<u32>(8);
-        *second_key = s16(-99);
+        *second_key = -99;
         *value = 99u;
         if (keyed_list_take(board, key, second_key, remove, value)) return Taken{*second_key, *value};
         EXPECT_TRUE(*second_key == -99 && *value == 99u) << "nothing found, nothing written";

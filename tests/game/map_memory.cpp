@@ -35,7 +35,7 @@ TEST_F(MapMemory, EachMapHasItsShare) {
     enter(7, 3, 2, false);
     enter(8, 0, 4);
     enter(9, 5, 1);
-    progress.characters[1].health = s8(1);
+    progress.characters[1].health = 1;
     enter(7, 3, 2);
     EXPECT_EQ(progress.characters[1].health, 1) << "as it was left";
     EXPECT_EQ(saved_character_count(), 8);
@@ -47,7 +47,7 @@ TEST_F(MapMemory, EachMapHasItsShare) {
         EXPECT_EQ(count[0], length) << map;
     }
     const Ptr<s32> prop = GameMachine::scratch<s32>(16);
-    current_map = s16(9);
+    current_map = 9;
     EXPECT_TRUE(saved_props_find(prop, prop + 1));
     EXPECT_EQ(prop[0], 6);
     EXPECT_EQ(progress.props[6], 1);
@@ -60,7 +60,7 @@ TEST_F(MapMemory, EachMapHasItsShare) {
 TEST_F(MapMemory, StopsWhereTheTablesEnd) {
     enter(1, 99, 99, false);
     enter(2, 99, 99);
-    progress.life_restored = u16(0x5A5A); // right behind the characters
+    progress.life_restored = 0x5A5A; // right behind the characters
     enter(3, 99, 99);
     EXPECT_TRUE(saved_characters_find(first, count));
     EXPECT_EQ(first[0], 198);
@@ -84,9 +84,9 @@ TEST_F(MapMemory, CharactersBeginAsTheirKind) {
         TextMap room{"####", "#a.#", "####"};
         CharacterPlacement& placed = room.plan.character(0, {4150, 0, 4150}, 90, c.kind);
         placed.traits = c.traits;
-        placed.orders->interval = u8(155);
+        placed.orders->interval = 155;
         room.load();
-        current_map = s16(31);
+        current_map = 31;
         saved_characters_open(false);
         const SavedCharacter& saved = progress.characters[0];
         EXPECT_EQ(saved.health, c.health) << int(c.kind);
@@ -99,8 +99,8 @@ TEST_F(MapMemory, CharactersBeginAsTheirKind) {
 TEST_F(MapMemory, EnemiesComeBackAsTheyLeft) {
     TextMap room{"######", "#a..b#", "######"};
     CharacterPlacement& placed = room.plan.character(0, {4150, 0, 4150}, 90, 44);
-    placed.weapon = u8(11);
-    placed.event_id = u8(5);
+    placed.weapon = 11;
+    placed.event_id = 5;
     room.plan.route(1, {{4250, 4150}, {4450, 4150}});
     room.load();
     saved_characters_open(false);
@@ -133,9 +133,9 @@ TEST_F(MapMemory, EnemiesComeBackAsTheyLeft) {
         enemy->notices = c.notices;
         enemy->orders->options = Orders::sleeps;
         enemy->orders->route_end = Orders::to_and_fro;
-        enemy->route_start = s16(0);
-        enemy->route_length = u8(2);
-        enemy->health = s8(3);
+        enemy->route_start = 0;
+        enemy->route_length = 2;
+        enemy->health = 3;
         enemy_store(enemy, 0);
         enemy_restore(next, 0);
         const size_t row = size_t(&c - cases);

@@ -22,7 +22,7 @@ TEST(MapTables, AreFilledFromAPlan) {
     map.plan.boxes.push_back(map.plan.boxes[0]);
     map.plan.boxes[1].turn = 30;
     map.plan.marker(lamp_marker, 5, 0, {4350, 200, 4250});
-    map.plan.prop(0, {4150, 0, 4250}, {10, 20, 30}, 9).key = u8(0x21);
+    map.plan.prop(0, {4150, 0, 4250}, {10, 20, 30}, 9).key = 0x21;
     map.plan.character(0, {4450, 0, 4250}, 0, 3);
     map.plan.route(7, {{4150, 4150}, {4450, 4250, 20}});
     map.load();
@@ -204,7 +204,7 @@ TEST(MapTables, AMapThatCantBeLoadedEndsTheStage) {
     threads.play([&] {
         pi_setup();
         for (const s16 map : {1, 2, 83, -1}) {
-            current_map = s16(0);
+            current_map = 0;
             EXPECT_TRUE(load_stage_tables());
             EXPECT_EQ(area_count, 2);
             current_map = map;

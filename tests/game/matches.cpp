@@ -83,23 +83,23 @@ TEST_F(Match, IsWonByTheRulesAndByTime) {
          },
          "LW", "10"},
         {"equal when time is up", 2, last_one_standing, [&](auto&) { late(); }, "DD", "00"},
-        {"seven points with the token", 2, carry_the_token, [&](auto&) { match_counts->token_points[1] = s16(7); },
-         "Lw", "10"},
+        {"seven points with the token", 2, carry_the_token, [&](auto&) { match_counts->token_points[1] = 7; }, "Lw",
+         "10"},
         {"more points when time is up", 2, carry_the_token,
          [&](auto&) {
-             match_counts->token_points[0] = s16(2);
-             match_counts->token_points[1] = s16(1);
+             match_counts->token_points[0] = 2;
+             match_counts->token_points[1] = 1;
              late();
          },
          "WL", "01"},
         {"seven colours", 2, seven_colours,
          [&](auto&) {
-             for (s32 i = 0; i < 7; ++i) token_marks_of(0)[i] = u8(1);
-             token_marks_of(1)[3] = u8(1);
+             for (s32 i = 0; i < 7; ++i) token_marks_of(0)[i] = 1;
+             token_marks_of(1)[3] = 1;
          },
          "WL", "01"},
         {"seven lights each", 2, catch_the_lights,
-         [&](auto&) { match_counts->lights_caught[0] = match_counts->lights_caught[1] = s16(7); }, "DD", "00"},
+         [&](auto&) { match_counts->lights_caught[0] = match_counts->lights_caught[1] = 7; }, "DD", "00"},
 
         {"three: the first two fall", 3, MatchSettings::free_for_all,
          [&](auto& play) {
@@ -252,8 +252,8 @@ namespace {
 /// The second player, of this kind, looks at Wren from so far off.
 void begin_duel(MatchPlay& play, u8 kind, float distance, float her_heading = -std::numbers::pi_v<float> / 2) {
     for (const u32 pick : {0u, 1u}) match_kinds_for_two[pick] = pick == 0 ? u8(cartridge::Person::wren) : kind;
-    match_settings->first_picks[0] = u8(0);
-    match_settings->second_picks[0] = u8(1);
+    match_settings->first_picks[0] = 0;
+    match_settings->second_picks[0] = 1;
     play.begin(2, last_one_standing);
     const auto put = [](const Character& who, Point at, float heading) {
         *who.position = at;
@@ -365,7 +365,7 @@ TEST_F(Match, WeaponsComeBack) {
     ASSERT_TRUE(gun);
     for (const auto& [presence, frames] : {std::pair<s16, u32>{2, 901}, {3, 1801}, {5, 0}}) {
         gun->hit_points = presence;
-        gun->frames = s16(0);
+        gun->frames = 0;
         gun->presence = Body::gone;
         prop_remember(gun->memory, PropMemory::hidden);
         u32 passed = 0;
@@ -425,17 +425,17 @@ TEST_F(Match, ColoursChangeByShotsAndAreLostInFalls) {
 
     Prop& other = *tokens[1];
     other.tint = 1; // it changes
-    other.hit_points = s16(0);
+    other.hit_points = 0;
     play.step(2);
     const s32 held = other.pickup;
     play.step(20);
     EXPECT_EQ(other.pickup, held) << "a shot stops it";
-    other.hit_points = s16(0);
+    other.hit_points = 0;
     play.step(2);
     EXPECT_EQ(other.pickup, (held + 1) % 7) << "and the next one takes it on";
 
     EXPECT_EQ(judge_colours(), bout_runs);
-    for (s32 mark = 0; mark < 7; ++mark) token_marks_of(1)[mark] = u8(1);
+    for (s32 mark = 0; mark < 7; ++mark) token_marks_of(1)[mark] = 1;
     EXPECT_EQ(judge_colours(), second_has_won);
     EXPECT_EQ(result_of(1), won_without_loss);
 }
@@ -475,7 +475,7 @@ TEST_F(Match, MarksLookTheSameWhateverWasDrawnBefore) {
         play.begin(2, rules);
         play.step(60);
         match_flags |= rosters;
-        match_settings->roster_sizes[0] = u8(3);
+        match_settings->roster_sizes[0] = 3;
         ammo_gauges[0].weapon = s32(Weapon::none); // the box behind the rounds has its own colour
         const Point ahead = player_target[0];
         hud_target_project(0, look_marks, ahead.x, ahead.y, ahead.z);

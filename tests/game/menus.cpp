@@ -20,8 +20,8 @@ using namespace game;
 TEST_F(MenuWalk, PauseScreen) {
     play.start(0);
     play.step(60);
-    for (const u8 item : {0, 1, 3, 4, 5, 6, 7, 8, 11}) stage_progress->items[item] = u8(4);
-    stage_progress->items[13] = u8(8);
+    for (const u8 item : {0, 1, 3, 4, 5, 6, 7, 8, 11}) stage_progress->items[item] = 4;
+    stage_progress->items[13] = 8;
 
     look();
     press({pad_start});
@@ -103,7 +103,7 @@ TEST_F(MenuWalk, ResultsAndSavedGames) {
     pak_probe_all();
     ASSERT_EQ(ensure_save_file(0), SaveFile::was_made);
     stage_progress->stage = 1;
-    stage_progress->kills = stage_progress->clean_hits = u16(3); // worth a star
+    stage_progress->kills = stage_progress->clean_hits = 3; // worth a star
     open_menu_screen(MenuScreen::stage_results);
     wait(80);
     look();
@@ -154,8 +154,8 @@ TEST_F(MenuWalk, StagesAreWorthTheirPoints) {
     const s32 best = best_of(1, 3);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.points);
-        stage.difficulty = u8(1);
-        stage.stage = u8(4);
+        stage.difficulty = 1;
+        stage.stage = 4;
         stage.life_restored = c.life_lost;
         stage.kills = c.enemies_down;
         stage.clean_hits = c.clean_hits;
@@ -163,7 +163,7 @@ TEST_F(MenuWalk, StagesAreWorthTheirPoints) {
         stage.weapons_used = u8(c.weapons);
         stage.character_shares[0].count = s16(c.enemies_met);
         game_record->score = 5000;
-        best_scores[best] = u16(0);
+        best_scores[best] = 0;
 
         const Ptr<u8> room = menu_screen_items_alloc(Ptr<u8>(0x802788E8), 20);
         for (const bool is_new : {true, false}) { // who comes back to the screen gets nothing more
@@ -182,7 +182,7 @@ TEST_F(MenuWalk, OnlyQuickGamesOpenOneHit) {
         play.start(0);
         play.step(30);
         stage_progress->stage = u8(stage_count);
-        stage_progress->difficulty = u8(2);
+        stage_progress->difficulty = 2;
         frame_counter = quick ? 5 * hour - 300 : 5 * hour;
         open_menu_screen(MenuScreen::stage_results);
         wait(80);
@@ -243,8 +243,8 @@ TEST_F(MenuWalk, ScreensThatAreSeldomSeen) {
     game_mode_request = enter_title;
     front_end->state = FrontEndState::main_menu;
     wait(60);
-    shown_pak = u8(2);
-    shown_paks = u8(5);
+    shown_pak = 2;
+    shown_paks = 5;
     for (const PakPage page : pages) {
         const bool asks =
             page == pak_is_damaged || page == no_pak_there || page == no_room_on_pak || page == save_options_again;
@@ -278,7 +278,7 @@ TEST_F(MenuWalk, FoundThings) {
     play.start(0);
     play.step(60);
     for (const u8 only : {8, 9, 10}) {
-        for (const u8 item : {3, 5}) stage_progress->items[item] = u8(2);
+        for (const u8 item : {3, 5}) stage_progress->items[item] = 2;
         for (const u8 item : {8, 9, 10}) stage_progress->items[item] = item == only;
         press({pad_start, pad_down, pad_down, pad_a});
         wait(120);

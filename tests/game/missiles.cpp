@@ -74,7 +74,7 @@ TEST_F(Missiles, MoreBlastsThanZones) {
     for (int i = 0; i < 20; ++i) made += spawn_large_blast(5000, 0, 5000, 0, 0, 1);
     EXPECT_EQ(made, 15); // as many as the pool has records
     EXPECT_EQ(zones(), 15u);
-    flashing_area = s16(-1);
+    flashing_area = -1;
     spawn_large_blast(5000, 0, 5000, 0, 0, 1);
     EXPECT_EQ(flashing_area, -1);
     while (step<blast_zone_update>()) {
@@ -186,9 +186,9 @@ TEST_F(Missiles, ChargesWaitForTheButtonOrTheFuse) {
 
     while (step<blast_zone_update>()) {
     }
-    input_pressed[0] = u16(0x0400);
+    input_pressed[0] = 0x0400;
     step<charge_update>();
-    input_pressed[0] = u16(0);
+    input_pressed[0] = 0;
     step<charge_update>();
     EXPECT_TRUE(all<charge_update>().empty());
     EXPECT_EQ(all<blast_zone_update>().size(), 1u);

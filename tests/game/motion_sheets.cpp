@@ -52,14 +52,14 @@ protected:
             character.role = s16(Character::actor);
             character.index = u8(i);
             character.kind = list[s32(i) % count].value();
-            character.detail = u8(1);
-            character.strip_slot = s8(-1);
+            character.detail = 1;
+            character.strip_slot = -1;
             character.flags = Character::in_the_air;
-            character.weapon = u8(1);
+            character.weapon = 1;
             character.chest_scale = character.arm_scale = character.breath_slowness = 1.0f;
             slot->draw = callback<character_draw>;
             slot->drawable = true;
-            slot->enable_bits = u16(0xFFFF);
+            slot->enable_bits = 0xFFFF;
             character.slot = slot;
             character_setup_model_set(pointer_to(character));
             character.detail = u8(detail);

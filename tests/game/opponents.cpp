@@ -43,14 +43,14 @@ TEST_F(Opponents, TakeAFewGoodHits) {
         int frames = 0, attacks = 0;
         for (u32 seed = 0; seed < 3; ++seed) {
             play.begin(roof);
-            stage_progress->difficulty = u8(1);
+            stage_progress->difficulty = 1;
             random_seed = seed * 7919 + 1;
             const Character& opponent = play.bring(row.call_class);
             ASSERT_TRUE(opponent_present);
             constexpr int most = 5 * 1800;
             int frame = 0;
             for (s16 last = 0; frame < most && !play.is_gone(); ++frame) {
-                player().health = s8(100);
+                player().health = 100;
                 if (frame % 39 == 38 && !(opponent.phase & is_unhurt)) {
                     opponent.phase |= was_shot;
                     opponent.hit_bones = u16(1 << Bone::chest);
@@ -169,7 +169,7 @@ TEST_F(Opponents, AreBeatenByWhoLearnsThem) {
                 Marksman marksman(way);
                 int frame = 0;
                 for (; frame < 3 * 1800 && !play.is_gone(); ++frame) {
-                    player().health = s8(100);
+                    player().health = 100;
                     play.step(1, marksman.next(opponent));
                     lost += 100 - player().health;
                 }
@@ -201,7 +201,7 @@ TEST_F(Opponents, AreADangerToWhoStandsStill) {
             random_seed = seed * 7919 + 1;
             play.bring(cloak.call_class);
             for (int frame = 0; frame < 900; ++frame) {
-                player().health = s8(100);
+                player().health = 100;
                 play.step(1);
                 lost += 100 - player().health;
             }
@@ -226,7 +226,7 @@ TEST_F(Opponents, FightInEveryKind) {
         RandomPlayer random(i);
         int attacks = 0;
         for (int frame = 0; frame < 1800 && !play.is_gone(); ++frame) {
-            player().health = s8(100);
+            player().health = 100;
             opponent_mind->health = s16(100 - frame / 20); // so that he goes through all of his phases
             play.step(1, random.next());
             attacks += opponent.state == OpponentState::attacks || opponent.state == OpponentState::counters;
@@ -267,7 +267,7 @@ TEST_F(Opponents, AreWatchedInComfort) {
     play.begin(roof);
     const Character& opponent = play.bring(2);
     const auto watch = [&](Point place, HeldPad pad) {
-        player().health = s8(100);
+        player().health = 100;
         player().presence = u16(Body::hit);
         *opponent.position = place;
         cameras[0]->locked = pointer_to(opponent);
@@ -324,11 +324,11 @@ bool player_hits(EnemyPlay& play, const Character& opponent, Weapon::Number weap
             EnemyPlay::put(player(), {to.x + 300 * std::sin(way), to.y, to.z + 300 * std::cos(way)}, way + pi);
             player().state = s16(PlayerState::stands);
         }
-        player().health = s8(100);
+        player().health = 100;
         player().weapon = u8(weapon);
-        player().hand_gun_rounds = player().repeater_rounds = player().scatter_gun_rounds = u8(7);
+        player().hand_gun_rounds = player().repeater_rounds = player().scatter_gun_rounds = 7;
         for (const s32 shots : {StageProgress::shots_of_weapon_3, StageProgress::shots_of_weapon_20})
-            stage_progress->items[shots] = u8(4);
+            stage_progress->items[shots] = 4;
         const s32 hits = opponent_memory->hits;
         play.step(1, locked_targets[0] && frame % 2 ? fires : aims);
         if (opponent_memory->hits != hits) return true;
@@ -368,7 +368,7 @@ TEST_F(Opponents, CanBeBeatenWhateverHasHitThem) {
             opponent_mind->health = 100;
             way.hurt(play, opponent);
             for (int frame = 0; frame < 95; ++frame) { // for so long he may be unhurt
-                player().health = s8(100);
+                player().health = 100;
                 play.step(1);
             }
             opponent_mind->health = 10;
@@ -413,11 +413,11 @@ TEST_F(Opponents, CanBeShotAfterARocketHasHitThem) {
     play.begin(roof);
     const Character& opponent = play.bring(3);
     player().weapon = u8(Weapon::launcher);
-    carried(11) = u8(4);
+    carried(11) = 4;
     opponent_mind->health = 100;
     for (int frame = 0; frame < 150 && opponent_mind->health == 100; ++frame) {
         EnemyPlay::put(opponent, {5000, 0, 4900}, pi);
-        player().health = s8(100);
+        player().health = 100;
         play.step(1, frame > 60 && frame % 30 < 2 ? fires : aims);
     }
     ASSERT_LT(opponent_mind->health, 100);

@@ -18,7 +18,7 @@ TEST(PartMatrices, PlacePartsWithinTheWhole) {
     object_part_matrices_build(thing);
     EXPECT_EQ(thing->part_matrices[0](3, 0), 0) << "it has no parts";
 
-    thing->part_count = u8(2);
+    thing->part_count = 2;
     object_part_matrices_build(thing);
     EXPECT_EQ(matrix_stack_depth, 0);
     // Its own turn takes the whole's back.

@@ -411,7 +411,7 @@ TEST(Player, BlinksAfterAHitUntilItCountsAgain) {
     Play play;
     play.start(yard);
     her().presence = u16(Body::hit);
-    her().hit_timer = u8(20);
+    her().hit_timer = 20;
     int hidden = 0;
     for (int i = 0; i < 20; ++i) {
         play.step(1);
@@ -507,7 +507,7 @@ void start_match(Play& play, std::initializer_list<u8> kinds) {
     s32 player = 0;
     for (const u8 kind : kinds) {
         match_settings->rosters_loaded[3 * player] = kind;
-        match_settings->roster_places[player++] = u8(0);
+        match_settings->roster_places[player++] = 0;
     }
     play.start(yard, u32(kinds.size()));
 }
@@ -545,7 +545,7 @@ TEST(Player, ReturnsToAMatchThatGoesByPoints) {
     const Point start = *her().position;
     play.step(90, run);
     EXPECT_GT(plan_distance(*her().position, start), 500);
-    her().health = s8(-3);
+    her().health = -3;
     play.step(89, run);
     EXPECT_EQ(her().state, PlayerState::is_dead);
     EXPECT_EQ(her().health, 0);
@@ -566,7 +566,7 @@ TEST(Player, ReturnsWithWhatBelongsToHisFigure) {
     const s8 strips = burning.strip_slot;
     ASSERT_NE(strips, -1);
     common.weapon = u8(Weapon::repeater);
-    common.health = burning.health = s8(0);
+    common.health = burning.health = 0;
     play.step(2);
     ASSERT_EQ(burning.state, PlayerState::is_dead);
     play.step(92);

@@ -58,8 +58,8 @@ const Character& put_enemy(Point place) {
     *enemy.position = place;
     *enemy.hip = {place.x, place.y + 92, place.z};
     enemy.role = s16(Character::enemy);
-    enemy.health = s8(20);
-    enemy.index = u8(7);
+    enemy.health = 20;
+    enemy.index = 7;
     enemy.slot = object_alloc(1, not_updated, 2);
     enemy.slot->record = pointer_to(enemy).as<ObjectRecord>();
     enemy.slot->role = enemy_role;
@@ -76,7 +76,7 @@ struct Play : StagePlay {
         *her().position = place;
         her().heading = heading;
         her().flags |= Character::was_put_elsewhere;
-        her().old_zone = s16(-1);
+        her().old_zone = -1;
         step(5);
     }
     /// Steps until a condition holds. Returns how many it took, or -1.
@@ -241,14 +241,14 @@ TEST(PlayerActions, TakeNothingWhenTheyAreHitMeanwhile) {
     constexpr s16 magazine = 0; // of the repeater
     ASSERT_TRUE(spawn_pickup_object(place, her().area, magazine));
     const Reference<u8> magazines = carried(StageProgress::shots_of_weapon_1);
-    carried(13) = u8(9);
-    magazines = u8(2);
+    carried(13) = 9;
+    magazines = 2;
     for (const bool is_hit : {true, false}) {
         play.step(2);
         play.step(1, act);
         EXPECT_EQ(her().state, PlayerState::picks_up);
         play.step(5);
-        if (is_hit) her().damage = u8(8);
+        if (is_hit) her().damage = 8;
         EXPECT_TRUE(play.comes_to(PlayerState::stands));
         EXPECT_EQ(magazines, is_hit ? 2 : 3);
     }
@@ -277,7 +277,7 @@ TEST(PlayerActions, FollowTheirPlayerWhenTheyHaveGotUp) {
     const auto falls_in_a_turn = [&] {
         play.start_at(training, {4600, 0, 4600}, 0);
         play.step(8, back);
-        her().damage = u8(1);
+        her().damage = 1;
         her().shot_direction = 0; // from behind
         play.step(1);
         return play.comes_to(PlayerState::stands);
@@ -309,7 +309,7 @@ TEST(PlayerActions, ComeBackFromStatesThatOthersSet) {
     for (const s16 state : {PlayerState::reloads, PlayerState::turns_about}) {
         SCOPED_TRACE(state);
         play.start_at(training, {4600, 0, 4600}, 0);
-        her().hand_gun_rounds = u8(0);
+        her().hand_gun_rounds = 0;
         if (state == PlayerState::reloads) play.step(1, reload);
         her().state = state;
         EXPECT_TRUE(play.comes_to(PlayerState::stands));
@@ -326,7 +326,7 @@ TEST(PlayerActions, ComeBackFromStatesThatOthersSet) {
 TEST(PlayerActions, HurtAnotherPlayer) {
     Play play;
     play.start(64, 2);
-    match_settings->type = u8(1);
+    match_settings->type = 1;
     match_phase = bout_runs;
     const Character& other = StagePlay::player(1);
     const auto put = [](const Character& who, Point place, float heading) {
@@ -358,7 +358,7 @@ TEST(PlayerActions, HurtAnotherPlayer) {
     EXPECT_EQ(other.health, health - 4);
     EXPECT_GE(play.until([&] { return other.state == PlayerState::stands; }, {}, 60), 0);
 
-    other.health = s8(1);
+    other.health = 1;
     put(other, {4600, 0, 5300}, pi);
     play.raise_weapon();
     EXPECT_GE(play.until([&] { return other.state == PlayerState::is_dead; }, fire, 60), 0);
@@ -393,7 +393,7 @@ TEST(PlayerActions, SurviveRandomButtons) {
         for (int i = 0; i < (is_long ? 100'000 : 2'500); ++i) {
             HeldPad pad{.held = buttons[random() % std::size(buttons)]};
             if (random() % 2) pad.stick_x = s8(random() % 161 - 80), pad.stick_y = s8(random() % 161 - 80);
-            if (random() % 50 == 0) carried(3) = carried(4) = carried(11) = u8(3);
+            if (random() % 50 == 0) carried(3) = carried(4) = carried(11) = 3;
             for (u32 k = random() % 12; k > 0; --k) {
                 play.step(1, pad);
                 ASSERT_GE(play.until([] { return bool(player_records[0]); }, {}, 10), 0)
@@ -554,8 +554,8 @@ TEST(PlayerActions, SpreadAsTheWeaponsDo) {
         SCOPED_TRACE(int(c.weapon));
         play.start_at(training, {4600, 0, 4300}, 0);
         her().weapon = u8(c.weapon);
-        her().hand_gun_rounds = her().repeater_rounds = her().scatter_gun_rounds = u8(5);
-        carried(4) = carried(11) = u8(5);
+        her().hand_gun_rounds = her().repeater_rounds = her().scatter_gun_rounds = 5;
+        carried(4) = carried(11) = 5;
         play.raise_weapon();
         std::vector<float> headings;
         for (int i = 0; i < 20; ++i) {
@@ -578,7 +578,7 @@ TEST(PlayerActions, HitWithAllOfALoad) {
     Play play;
     play.start_at(training, {4600, 0, 4300}, 0);
     her().weapon = u8(Weapon::scatter_gun);
-    her().scatter_gun_rounds = u8(5);
+    her().scatter_gun_rounds = 5;
     put_enemy({4600, 0, his_place});
     play.raise_weapon();
     play.step(30, aim);
@@ -699,7 +699,7 @@ TEST(PlayerActions, ReloadWhatIsLeft) {
 TEST(PlayerActions, ClickAndThenReloadAnEmptyWeapon) {
     Play play;
     play.start_at(training, {4600, 0, 4600}, 0);
-    her().hand_gun_rounds = u8(0);
+    her().hand_gun_rounds = 0;
     play.raise_weapon();
     StagePlay::sounds.clear();
     play.step(1, fire);
@@ -734,7 +734,7 @@ TEST(PlayerActions, TakeDamage) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         play.start(c.match ? 64 : training, c.match ? 2 : 1);
-        match_settings->type = u8(1);
+        match_settings->type = 1;
         match_phase = bout_runs;
         player_scores[0] = player_scores[1] = player_deaths[1] = kill_runs[0] = 0;
         const Character& victim = StagePlay::player(c.match ? 1 : 0);

@@ -63,7 +63,7 @@ struct PropPictures : testing::Test, StagePlay {
             made->size[i] = s16((&size.x)[i]);
         }
         made->heading = heading;
-        made->hit_points = u16(1);
+        made->hit_points = 1;
         made->kind = kind;
         made->model = model;
         made->wreck = u8(model + 1);

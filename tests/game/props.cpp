@@ -51,7 +51,7 @@ struct PropPlay : StagePlay {
             made->size[i] = s16((&size.x)[i]);
         }
         made->zone = u16(s16(player().zone));
-        made->hit_points = u16(1);
+        made->hit_points = 1;
         made->kind = kind;
         made->key = key;
         made->model = model;
@@ -71,7 +71,7 @@ struct PropPlay : StagePlay {
         copy(before, placements);
         copy(placements, pointer_to(made));
         share.first = s16(memory);
-        share.count = s16(1);
+        share.count = 1;
         EXPECT_TRUE(stage_props_spawn());
         share.first = first;
         share.count = count;
@@ -126,8 +126,8 @@ TEST_F(PropsInPlay, FallWhenWhatCarriesThemBreaks) {
     const auto lower = placement(PropKind::crate, place, {40, 80, 40}, 0x50);
     ASSERT_TRUE(breakable_prop_spawn(lower, own_memory, 150));
     const auto upper = placement(PropKind::crate, {place.x, 80, place.z}, {30, 60, 30}, 0x51);
-    upper->state = u8(150);
-    stage_progress->props[198] = u8(1);
+    upper->state = 150;
+    stage_progress->props[198] = 1;
     ASSERT_TRUE(breakable_prop_spawn(upper, 198, 151));
     const Prop& above = *all(callback<breakable_prop_update>).back()->record.as<Prop>();
     step(30);
@@ -175,7 +175,7 @@ TEST_F(PropsInPlay, PanesHearMessagesWhileTheyAreHit) {
     start(0);
     const auto placed = placement(PropKind::pane, {player().position->x, 0, player().position->z + 300}, {60, 160, 5},
                                   0x50, cartridge::PropModel::pane);
-    placed->hit_points = u16(5);
+    placed->hit_points = 5;
     ASSERT_TRUE(shatter_prop_spawn(placed, own_memory, 150));
     const Prop& pane = *all(callback<shatter_prop_update>).back()->record.as<Prop>();
     ASSERT_EQ(pane.number, 150);
@@ -368,8 +368,8 @@ TEST_F(PropsInPlay, BeamsHurtWhoCrossesThemWhileTheyAreOn) {
     const Ptr<Character> victim = player_records[0];
     const Point place = *victim->position;
     const auto lamp = placement(PropKind::beam, {place.x - 200, 100, place.z}, {8, 10, 8}, 0x50);
-    lamp->heading = s16(-90); // the beam leaves against it
-    lamp->item = u8(90);
+    lamp->heading = -90; // the beam leaves against it
+    lamp->item = 90;
     ASSERT_TRUE(spawn_beam_emitter(lamp, own_memory, 150));
     const BeamLamp& record = *all(callback<beam_emitter_update>).back()->record.as<BeamLamp>();
     step(3);
@@ -382,7 +382,7 @@ TEST_F(PropsInPlay, BeamsHurtWhoCrossesThemWhileTheyAreOn) {
     const auto beam = all(callback<beam_update>).back();
     EXPECT_FALSE(beam->record.as<BeamLine>()->is_hidden);
     const auto end = beam->record.as<BeamLine>()->line[1].position[0];
-    end = s16(-1);
+    end = -1;
     beam_update(beam);
     EXPECT_EQ(end, -1) << "the line may still be drawn while all things move";
 

@@ -180,7 +180,7 @@ TEST_F(Saves, EverythingComesBack) {
     ASSERT_EQ(ensure_save_file(0), SaveFile::was_made);
     options->music_level = 33;
     options->control_options[0] = 0x95;
-    best_scores[best_of(1, 0)] = u16(700);
+    best_scores[best_of(1, 0)] = 700;
     best_games[2].score = 12345;
     stage_progress->difficulty = 2;
     stage_progress->weapon = 1;

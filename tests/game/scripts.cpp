@@ -92,7 +92,7 @@ TEST(Scripts, StartWhenAllConditionsHold) {
         frame_counter = 0;
         for (const u8 flag : {done, u8(9)}) game_flag_set(flag, 0);
         event_progress->counters[4] = 0;
-        play.player().zone = s16(0);
+        play.player().zone = 0;
         c.prepare();
         event_trigger(c.kind, c.value);
         EXPECT_EQ(game_flag_test(done), c.starts);

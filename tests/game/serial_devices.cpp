@@ -71,7 +71,7 @@ TEST_F(SerialDevices, ModulesServeTheirRequests) {
         table[0] = SerialRoutine(routine);
         table[1] = SerialRoutine(routine + 4);
         const Local<SerialModule> module, copy;
-        module->id = copy->id = u16(0x1200);
+        module->id = copy->id = 0x1200;
         module->routines = copy->routines = table;
         serial_module_register(module);
         serial_module_register(copy);

@@ -28,7 +28,7 @@ struct ShootingRange : testing::Test {
         using namespace game;
         game_mode_bits = mode_play | play_is_updated;
         cameras[0] = machine.scratch<Camera>(0x1000);
-        stage_data_index = s16(22);
+        stage_data_index = 22;
     }
 
     static const game::Character& record(guest::Ptr<game::ObjectSlot> slot) {

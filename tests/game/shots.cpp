@@ -140,7 +140,7 @@ TEST_F(Shots, HurtOpponentsByTheirKind) {
                                              {CharacterKind::first_opponent, c.tougher},
                                              {CharacterKind::burning_opponent, c.plain}}) {
             record(opponent).kind = u8(kind);
-            record(opponent).health = s8(100);
+            record(opponent).health = 100;
             fire(shooter);
             EXPECT_EQ(record(opponent).health, expected) << int(c.damage) << ", kind " << kind;
         }

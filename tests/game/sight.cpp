@@ -255,7 +255,7 @@ TEST_F(Looks, ShotsHitWhomTheyAreMeantFor) {
     EXPECT_TRUE(hit(100, swept_foes) == player);
     machine.body(player).presence = Body::hit;
     EXPECT_TRUE(hit(100, everything) == near);
-    near->record.as<Character>()->health = s8(0);
+    near->record.as<Character>()->health = 0;
     EXPECT_TRUE(hit(100, everything) == far);
     machine.body(far).area = 2;
     EXPECT_TRUE(hit(100, everything) == crate);

@@ -26,8 +26,8 @@ struct Skeleton : testing::Test {
         map.load();
         slot = PeopledMachine::character(enemy_role, map.at('a'));
         figure = slot->record.as<Character>();
-        figure->zone = figure->area = s16(0);
-        figure->weapon = u8(1);
+        figure->zone = figure->area = 0;
+        figure->weapon = 1;
         figure->chest_scale = 1.0f;
         figure->breath_slowness = 2.5f;
     }
@@ -155,8 +155,8 @@ TEST_F(Skeleton, HeadNodsNoFartherAndTurnsNoFasterThanItCan) {
 }
 
 TEST_F(Skeleton, LimbsOfAnotherLayoutReachAsFarAsTheyAreLong) {
-    figure->limb_layout = u8(1);
-    figure->upper_animation_mode = u8(0);
+    figure->limb_layout = 1;
+    figure->upper_animation_mode = 0;
     pose({});
     const auto feet = [&] { return std::pair(figure->track_values[19].value(), figure->track_values[28].value()); };
     skeleton_fit_legs(figure);
@@ -167,7 +167,7 @@ TEST_F(Skeleton, LimbsOfAnotherLayoutReachAsFarAsTheyAreLong) {
     EXPECT_NEAR(feet().second, 94 - 43, 0.2f);
     EXPECT_EQ(matrix_stack_depth, 0);
 
-    figure->upper_animation_mode = u8(1);
+    figure->upper_animation_mode = 1;
     figure->track_values[19] = 1.0f;
     skeleton_fit_legs(figure);
     EXPECT_EQ(figure->track_values[19], 1) << "the animation was made for this layout";

@@ -92,7 +92,7 @@ struct Microcode {
     }
 
     void filter(u32 continuation, s16 gain, Ptr<s16> last) {
-        if (continuation & audio::from_start) *last = s16(0);
+        if (continuation & audio::from_start) *last = 0;
         for (u32 i = 0; i < bytes; i += 2) {
             *last = s16((gain * sample(input + i) + table[8] * *last) / 0x4000);
             put(output + i, *last);

@@ -88,7 +88,7 @@ TEST_F(StageSteps, LeaveWhenNothingIsDrawnAnyMore) {
     stage_run_flags = stage_runs;
     frame_routine = callback<stage_frame_step>;
     map_change_pending = true;
-    next_map = s16(5);
+    next_map = 5;
     EXPECT_EQ(two_steps(stage_frame_step, 1), "") << "the old map is gone, but still drawn";
     EXPECT_EQ(game_mode_request, mode_entered);
     two_steps(stage_frame_step, 0);
@@ -142,7 +142,7 @@ TEST_F(Demonstrations, TakeThePlaceOfTheFirstPad) {
 
     held[0] = 0;
     demo_counter = 1;
-    current_map = s16(9);
+    current_map = 9;
     controller_step(); // loads it
     EXPECT_EQ(demo_state, DemoState::playing);
     for (const u32 step : {0u, 1u}) {
@@ -166,13 +166,13 @@ TEST_F(Demonstrations, EndEarly) {
         u32 counter;
     } cases[]{
         {"by START", [] { held[0] = pad_start; }, demo_fades},
-        {"none for the map", [] { demo_maps[2] = demo_maps[3] = demo_maps[4] = demo_maps[5] = u8(1); }, demo_is_over},
+        {"none for the map", [] { demo_maps[2] = demo_maps[3] = demo_maps[4] = demo_maps[5] = 1; }, demo_is_over},
         {"none in the cartridge", [] { archive_has_it = false; }, demo_is_over},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         demo_counter = 1;
-        current_map = s16(7);
+        current_map = 7;
         c.prepare();
         controller_step();
         EXPECT_EQ(demo_counter, c.counter);

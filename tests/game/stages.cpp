@@ -53,7 +53,7 @@ TEST(Stages, PlayersBeginWhereTheyCameIn) {
         {"at an entrance without a place for the camera", 5850, 2,
          [] {
              map_change_pending = true;
-             entrance = s16(2);
+             entrance = 2;
              for (s32 i = 0; i < marker_count; ++i)
                  if (stage_markers[u32(i)].kind == spawn_view_marker) stage_markers[u32(i)].kind = lamp_marker;
          }},
@@ -65,12 +65,12 @@ TEST(Stages, PlayersBeginWhereTheyCameIn) {
         {"at an entrance", 5850, 2,
          [] {
              map_change_pending = true;
-             entrance = s16(2);
+             entrance = 2;
          }},
         {"at an entrance that isn't there", 4200, 9,
          [] {
              map_change_pending = true;
-             entrance = s16(9);
+             entrance = 9;
          }},
     };
     for (const auto& c : cases) {
@@ -79,7 +79,7 @@ TEST(Stages, PlayersBeginWhereTheyCameIn) {
         set_play_mode(1);
         set_current_map(0);
         map_change_pending = false;
-        entrance = s16(0);
+        entrance = 0;
         ASSERT_TRUE(load_stage_tables());
         game_mode_bits = 0;
         c.prepare();
@@ -178,7 +178,7 @@ TEST(Stages, MapsRememberWhatHappenedThere) {
     const SavedCharacter& character = stage_progress->characters[*first_character];
     const s8 healthy = character.health;
     saved_prop_change(prop, 1, 0x40);
-    character.health = s8(0);
+    character.health = 0;
 
     play.go_to(16);
     play.go_to(0, 2);
@@ -218,7 +218,7 @@ TEST(Stages, BadDataEndsTheStageAndNamesTheMap) {
          }},
         {"too large", 16, [] { set_models[27].end = set_models[27].start.value() + 0x18000; }},
         {"backwards", 16, [] { set_textures[27].end = {0x1000}; }},
-        {"no such kind", 16, [] { stage_kinds[27] = u8(13); }},
+        {"no such kind", 16, [] { stage_kinds[27] = 13; }},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -407,7 +407,7 @@ TEST_F(SoundsOfPlaces, TheBackgroundFollowsMapAndArea) {
          17,
          [] {
              current_areas[0].first = 9;
-             rising_sheet_active = s16(1);
+             rising_sheet_active = 1;
          },
          {{single, bubbles_sound, 100, 64}}},
         {"nothing", 22, 5, nothing, {}},
@@ -418,11 +418,11 @@ TEST_F(SoundsOfPlaces, TheBackgroundFollowsMapAndArea) {
         random_seed = 4; // the next number is even and no multiple of three
         event_progress->counters[20] = 0;
         player_records[0]->position->y = 0;
-        player_records[0]->area = s16(0);
+        player_records[0]->area = 0;
         current_areas[0].first = 0;
         current_areas[0].second = -1;
         doors_open[0] = false;
-        rising_sheet_active = s16(0);
+        rising_sheet_active = 0;
         stage_data_index = c.set;
         current_map = c.map;
         c.prepare();
@@ -435,7 +435,7 @@ TEST_F(SoundsOfPlaces, TheBackgroundFollowsMapAndArea) {
         EXPECT_EQ(bool(sound_restart_hook), c.set != 22 && ambience->goes_on) << "after a pause";
     }
 
-    stage_data_index = current_map = s16(0);
+    stage_data_index = current_map = 0;
     player_records[0]->position->y = 0;
     sound_restart_hook = callback<track_object_sound_restart>;
     ambience_update(null);

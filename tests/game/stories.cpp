@@ -131,7 +131,7 @@ TEST(Stories, DoorsOfTheHallAskForTheKey) {
 
     const Local<s16> first, count;
     ASSERT_TRUE(saved_characters_find(first, count));
-    for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = s8(0);
+    for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = 0;
     event_trigger(EventTrigger::enemy_died, captains_class);
     play.step(5 * 30);
     EXPECT_TRUE(event_door_allowed(locked_door));
@@ -175,7 +175,7 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
         const u8 stage = stage_progress->stage;
         stage_progress->health = 40; // as he was when he came
         for (const auto& [x, z, then] : way) {
-            for (u32 i = 0; i < 60 && !goes_to(play, x, z, 10); ++i) play.player().health = s8(100);
+            for (u32 i = 0; i < 60 && !goes_to(play, x, z, 10); ++i) play.player().health = 100;
             if (then == acts) {
                 play.step(2, {.held = pad_a});
                 play.step(100);
@@ -183,7 +183,7 @@ TEST(Stories, LeadFromTheYardToTheRoof) {
             for (u32 shot = 0; then == fights && shot < 20 && event_map_entry_count(captains_class) != 0; ++shot)
                 for (const u16 fires : {0, 0, int(pad_a)}) {
                     play.step(10, {.held = u16(pad_r | fires)});
-                    play.player().health = s8(100);
+                    play.player().health = 100;
                 }
         }
         play.step(40);
@@ -227,7 +227,7 @@ TEST(Stories, TheArmourSleepsUntilTheAlarmOrAShot) {
 
         *play.player().position = {asleep.x + 600, asleep.y, asleep.z - 200};
         play.step(10);
-        if (is_shot) armour->damage = u8(1);
+        if (is_shot) armour->damage = 1;
         else event_trigger(EventTrigger::beam_touched, blue_beam);
         play.step(2 * 30);
         EXPECT_TRUE(text_page_is_shown()) << "she is warned";
@@ -244,7 +244,7 @@ TEST(Stories, BarTheWaysUpUntilSomethingIsDone) {
         play.start(map);
         keyed_list_add(called_enemies, 0, guards_class, 0); // one of them is the captain
         play.step(5 * 30);
-        play.player().health = s8(100);
+        play.player().health = 100;
         go_to_zone(play, way_up);
         play.step(30);
         play.step(5, {.held = pad_a}); // the lift may have had something to say in between
@@ -252,7 +252,7 @@ TEST(Stories, BarTheWaysUpUntilSomethingIsDone) {
         EXPECT_TRUE(text_page_is_shown()) << "she is told why";
         const Local<s16> first, count;
         ASSERT_TRUE(saved_characters_find(first, count));
-        for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = s8(0);
+        for (s32 i = *first; i < *first + *count; ++i) stage_progress->characters[i].health = 0;
         play.step(3 * 30);
         if (map == 17) event_trigger(EventTrigger::object_used, lever);
         else event_trigger(EventTrigger::enemy_died, guards_class);
@@ -328,7 +328,7 @@ TEST(Stories, WatchmenComeAgainToBeShotAt) {
         play.step(30);
         ASSERT_EQ(count_enemies_in_play(), 3) << round;
         for (u32 i = 1; i < characters.count; ++i)
-            if (characters[i].slot) characters[i].health = s8(0);
+            if (characters[i].slot) characters[i].health = 0;
         play.step(60);
     }
 }
@@ -345,10 +345,10 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
         play.step(40, before);
         const Character& player = play.player();
         if (by_shot) {
-            player.damage = u8(100);
+            player.damage = 100;
             player.state = s16(PlayerState::is_shot);
         } else {
-            player.health = s8(0); // from now on he dies with every frame
+            player.health = 0; // from now on he dies with every frame
         }
         play.step(2);
         EXPECT_EQ(int(pending_track), 8);
@@ -461,7 +461,7 @@ TEST(Stories, TheFalconerWaitsUntilSheCanMove) {
     StoryPlay play;
     play.start(62);
     play.step(2 * 30);
-    play.player().health = s8(0);
+    play.player().health = 0;
     play.step(2);
     ASSERT_TRUE(comes_back_and_runs(play, 3));
     EXPECT_EQ(play.player().health, 100);
@@ -474,7 +474,7 @@ TEST(Stories, EachCloakIsACheckpoint) {
     const auto comes = [&](u8 cloak) {
         for (int step = 0; step < 20 * 30; ++step) {
             if (opponent_present && opponent->call_class == cloak && opponent->health > 0) return true;
-            play.player().health = s8(60);
+            play.player().health = 60;
             play.step();
         }
         return false;
@@ -487,8 +487,8 @@ TEST(Stories, EachCloakIsACheckpoint) {
         ASSERT_TRUE(comes(cloak));
         for (int death = 0; death < 2; ++death) {
             play.step(30);
-            stage_progress->shots_fired = u16(500);
-            play.player().health = s8(0);
+            stage_progress->shots_fired = 500;
+            play.player().health = 0;
             play.step(2);
             ASSERT_TRUE(comes_back_and_runs(play, 4));
             EXPECT_EQ(play.player().health, 100);
@@ -515,7 +515,7 @@ TEST(Stories, CloaksComeOneAfterTheOther) {
         EXPECT_EQ(opponent->call_class, cloak);
         opponent_mind->health = 1;
         opponent->phase |= was_shot;
-        play.player().health = s8(100);
+        play.player().health = 100;
     }
 }
 
@@ -528,7 +528,7 @@ constexpr s16 watchman = 2, gate_guard = 3, captain = 2, armour = 3;
 void falls(StoryPlay& play, s16 who) {
     const Ptr<Character> enemy = event_find_active_character(who);
     ASSERT_TRUE(enemy);
-    enemy->health = s8(0);
+    enemy->health = 0;
     enter(*enemy, EnemyState::dies);
     play.step(2 * 30);
     ASSERT_TRUE(play.ends_within(10 * 30)) << "what is said then";
@@ -536,12 +536,12 @@ void falls(StoryPlay& play, s16 who) {
 void second_falls(StoryPlay& play) { falls(play, 2); }
 void third_falls(StoryPlay& play) { falls(play, 3); }
 void reaches_checkpoint(StoryPlay& play) {
-    play.player().health = s8(1);
+    play.player().health = 1;
     go_to_zone(play, 2);
     ASSERT_EQ(event_progress->checkpoint, 1);
 }
 void is_beaten(StoryPlay& play) {
-    play.player().health = s8(0);
+    play.player().health = 0;
     play.step(2);
     ASSERT_TRUE(comes_back_and_runs(play, 4));
     play.step(2 * 30);
@@ -600,13 +600,13 @@ TEST(Stories, WhoLivesIsThereAgain) {
 static void wander(StoryPlay& play, std::mt19937& random) {
     const auto go_on = [&](u32 steps, HeldPad pad = {}) {
         for (; steps > 0; --steps) {
-            if (player_records[0] && play.player().health > 0) play.player().health = s8(100);
+            if (player_records[0] && play.player().health > 0) play.player().health = 100;
             play.step(1, pad);
         }
     };
     if (game_mode_bits != (mode_play | play_is_updated) || !player_records[0]) return go_on(30, {.held = pad_start});
     if (random() % 20 == 0) {
-        play.player().health = s8(0);
+        play.player().health = 0;
         return go_on(9 * 30);
     }
     if (random() % 5 == 0) {
@@ -664,7 +664,7 @@ TEST(Stories, NobodyHearsTheNewsAgainWhoComesBackToTheYard) {
     StoryPlay play;
     play.start(0);
     ASSERT_TRUE(play.ends_within(40 * 30));
-    play.player().health = s8(0);
+    play.player().health = 0;
     play.step(6 * 30);
     ASSERT_EQ(play.player().health, 100) << "the yard has begun anew";
     stage_progress->starts_at_checkpoint = false; // as a jump to a checkpoint leaves it

@@ -48,7 +48,7 @@ TEST_F(Strips, HaveRoomForEightFigures) {
     EXPECT_EQ(tex3d_slot_release(characters + 3), -1);
     EXPECT_EQ(tex3d_slot_claim(ninth), 0);
     EXPECT_EQ(ninth->strip_slot, 3);
-    ninth->kind = u8(59);
+    ninth->kind = 59;
     tex3d_slots_clear();
     EXPECT_EQ(tex3d_slot_load(ninth), -1) << "nobody knows its corners";
     EXPECT_FALSE(strip_slots[0].owner);
@@ -106,7 +106,7 @@ TEST_F(Strips, ShadowsLieUnderBothFeet) {
     object_pool_init();
     const Ptr<ObjectSlot> slot = machine.character(player_role, {5000, 20, 5000});
     const Character& player = *slot->record.as<Character>();
-    player.zone = s16(0);
+    player.zone = 0;
     player.joints[Bone::left_foot] = Point{5010, 28, 5000};
     player.joints[Bone::right_foot] = Point{4990, 28, 5000};
     *player.hip = Point{5000, 110, 5000};

@@ -144,7 +144,7 @@ TEST_F(VersusScreens, ThreePlayersAreTwoAgainstOne) {
 }
 
 TEST_F(VersusScreens, AFourthPlayerBeginsWithAFigureOfHisOwn) {
-    settings.characters[3] = u8(1); // which the first one has; 0 and 5 are locked
+    settings.characters[3] = 1; // which the first one has; 0 and 5 are locked
     open_settings(4);
     EXPECT_EQ(settings.characters[3], 4);
     leave_settings();
@@ -203,7 +203,7 @@ TEST_F(VersusScreens, ResultsAreCounted) {
     EXPECT_EQ(screen_depth, 0);
     EXPECT_EQ(menu_result, s32(MenuLabel::settings));
 
-    for (u32 i = 0; i < match_results.count; ++i) match_results[i] = u16(0);
+    for (u32 i = 0; i < match_results.count; ++i) match_results[i] = 0;
     end_match(4, {2, 0, 1, 0});
     const std::array<u16, 12> expected{0, 1, 0, 1, 0, 0, 1, 0, 1, 0, 0, 0};
     for (u32 i = 0; i < expected.size(); ++i) EXPECT_EQ(match_results[i], expected[i]) << i;

@@ -183,7 +183,7 @@ TEST_F(Walls, ThingsAndCharactersAreInTheWayToo) {
     replace_routine(routines<character_apply_damage>[0], [](u8*, trelix_context* c) { harm += int(c->r[4]); });
     replace_routine(routines<character_hit_from_point>[0],
                     [](u8*, trelix_context* c) { blow_from = std::bit_cast<float>(u32(c->r[5])); });
-    crate->record.as<Prop>()->flags = u8(0x2E);
+    crate->record.as<Prop>()->flags = 0x2E;
     harm = 0;
     *character.motion = {10, 0, 0};
     character_object_contact_damage(slot);

@@ -176,7 +176,7 @@ private:
             *player.position = {(floor.box->low->x + floor.box->high->x) / 2, float(floor.height),
                                 (floor.box->low->z + floor.box->high->z) / 2};
             player.zone = zone;
-            player.old_zone = s16(-1);
+            player.old_zone = -1;
             player.flags |= Character::was_put_elsewhere;
             for (u32 turn = 0; turn < 4; ++turn) {
                 player.heading = float(turn) * 1.5708f;

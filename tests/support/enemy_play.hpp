@@ -33,7 +33,7 @@ struct EnemyPlay : StoryPlay {
         character.heading = heading;
         character.flags.clear(Character::blends_from_pose);
         character.flags |= Character::was_put_elsewhere;
-        character.old_zone = s16(-1);
+        character.old_zone = -1;
     }
     static const Character& first() {
         for (u32 i = 1; i < characters.count; ++i)
@@ -60,7 +60,7 @@ struct EnemyPlay : StoryPlay {
     bool comes_to(const Character& enemy, s16 state, HeldPad (*doing)(int frame), int most = 400) {
         for (int frame = 0; frame < most && !is_gone(); ++frame) {
             if (enemy.state == state) return true;
-            player().health = s8(100);
+            player().health = 100;
             step(1, doing(frame));
         }
         return false;
@@ -68,7 +68,7 @@ struct EnemyPlay : StoryPlay {
     bool leaves(const Character& enemy, s16 state, HeldPad (*doing)(int frame), int most = 400) {
         for (int frame = 0; frame < most && !is_gone(); ++frame) {
             if (enemy.state != state) return true;
-            player().health = s8(100);
+            player().health = 100;
             step(1, doing(frame));
         }
         return is_gone();

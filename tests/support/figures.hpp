@@ -37,9 +37,9 @@ struct FigureMachine : PeopledMachine {
         const auto slot = character(role, at);
         const game::Character& record = *slot->record.as<game::Character>();
         record.kind = game::CharacterKind::player;
-        record.weapon = u8(1);
+        record.weapon = 1;
         record.heading = heading;
-        record.zone = record.area = s16(0);
+        record.zone = record.area = 0;
         request_animation(record, cartridge::Motion::stand);
         character_pose_init(guest::pointer_to(record));
         return record;
@@ -68,7 +68,7 @@ private:
             const u32 place = offset + i - start;
             const u32 run = place < bytes.size() ? std::min(size - i, u32(bytes.size()) - place) : 0;
             if (run == 0) {
-                *guest::Ptr<u8>(to + i) = u8(0);
+                *guest::Ptr<u8>(to + i) = 0;
                 continue;
             }
             guest::write_bytes(to + i, {&bytes[place], run});

@@ -60,7 +60,7 @@ public:
             };
             for (u32 i = 0; i < 20 * 30 && !fights(); ++i) {
                 step();
-                player().health = s8(100); // she only stands there
+                player().health = 100; // she only stands there
             }
             opponent_defeat();
         }
