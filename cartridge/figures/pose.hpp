@@ -14,7 +14,7 @@ namespace cartridge {
 /// Sizes of all figures of the sample, as they stand: see the limbs' layout.
 struct Body {
     static constexpr float hip = 94, head = 150, top = 176;
-    static constexpr float leg_aside = 9, thigh = 44, shin = 44, ankle = 8;
+    static constexpr float thigh = 44, shin = 44, ankle = 8;
     static constexpr float shoulder = 48 /* above the hip */, arm_aside = 17, upper_arm = 26, forearm = 24;
     // On the ground, from under the ankle.
     static constexpr float ball = 13, heel = -5;

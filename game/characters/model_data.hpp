@@ -91,7 +91,6 @@ inline constexpr u32 strip_corner_room = common_models + 0x2C00, strip_corner_ro
 
 /// Draws the four quads of the vertices 0 to 15: two triangles each, (0, 1, 2) and (0, 2, 3).
 inline constexpr Ptr<DisplayCommand> strip_quads(0x020036C8);
-inline constexpr u32 strip_quads_room = 40;
 
 /// Images and palettes of the strips: offsets into the figure's block of segment 9, or for kinds that have no look of
 /// their own, into that of the first figure in memory. Which table is which: see `strip_drawing.cpp`.

@@ -22,7 +22,6 @@ inline constexpr uint32_t TextureLOD = 0x10000;
 inline constexpr uint32_t DetailMask = 0x60000; // 0 clamp, 0x20000 sharpen, 0x40000 detail texture
 inline constexpr uint32_t DetailTexture = 0x40000;
 inline constexpr uint32_t Perspective = 0x80000; // texture coordinates are divided by w
-inline constexpr uint32_t CycleMask = 0x300000;
 inline constexpr uint32_t CopyOrFill = 0x200000;
 } // namespace OtherModeH
 

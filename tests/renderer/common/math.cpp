@@ -117,6 +117,16 @@ TEST(Math, DecomposesKnownMatrices) {
     EXPECT_FALSE(DecomposedTransform(scaleMatrix({1, 0, 1})).valid);
 }
 
+TEST(Math, TellsHowFarAMatrixTurns) {
+    constexpr float angle = 0.7f;
+    for (const auto turn : {rotationX, rotationY, rotationZ}) {
+        const float3x3 turned = turn(angle);
+        const float4x4 large{{turned[0] * 3, turned[1] * 2, turned[2] * 5, {4, 5, 6, 1}}};
+        EXPECT_NEAR(trace3x3(normalizeRows3x3(upper3x3(large))), 1 + 2 * std::cos(angle), 1e-6f);
+    }
+    EXPECT_EQ(rotationZ(angle)[0], (float4{std::cos(angle), -std::sin(angle), 0, 0}));
+}
+
 TEST(Math, RotationsBlendTheShortWayRound) {
     constexpr float degree = std::numbers::pi_v<float> / 180;
     const auto turned = [](float angle) {
