@@ -5,6 +5,7 @@
 #include <spirv-tools/libspirv.h>
 
 #include <algorithm>
+#include <cstdarg>
 #include <cstdio>
 #include <numeric>
 #include <string>
@@ -17,8 +18,11 @@ static constexpr uint32_t none = SpirvShader::none;
 static constexpr uint32_t headerWords = 5;
 static constexpr uint32_t newestVersion = 0x10600;
 
-template <typename... Args> static bool fail(const char* format, Args... args) {
-    std::fprintf(stderr, format, args...);
+[[gnu::format(printf, 1, 2)]] static bool fail(const char* format, ...) {
+    va_list values;
+    va_start(values, format);
+    std::vfprintf(stderr, format, values);
+    va_end(values);
     return false;
 }
 
