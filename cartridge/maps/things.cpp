@@ -119,7 +119,8 @@ void put_way_up(MapPlan& plan, int floor, int x, int script, int key_of_bars) {
     sill.height += WayUp::height;
     sill.material = Material::stone;
     sill.walls = curb;
-    sill.flags = Zone::script;
+    sill.flags = Zone::script | Zone::holds_object; // or who tries the bars would lean against them
+    sill.thing = int(plan.props.size());
     sill.id = script;
     const int top = plan.platform(floor, sill);
     plan.stairs(floor, top, {x - half, edge - WayUp::steps, x + half, edge}, Side::bottom, Material::stone, curb);

@@ -596,6 +596,26 @@ TEST(Stories, WhoLivesIsThereAgain) {
     }
 }
 
+/// Whoever tries the bars again and again can still walk away.
+TEST(Stories, NobodyIsHeldByBars) {
+    for (const u8 map : {17, 52}) {
+        SCOPED_TRACE(int(map));
+        StoryPlay play;
+        play.start(map);
+        ASSERT_TRUE(play.ends_within(10 * 30));
+        go_to_zone(play, 1);
+        play.step(10, {.stick_y = 80});
+        for (int press = 0; press < 3; ++press) {
+            play.step(2, {.held = pad_a});
+            play.step(30);
+        }
+        EXPECT_FALSE(play.player().flags.has(Character::at_wall));
+        const Point before = *play.player().position;
+        play.step(30, {.stick_y = -80});
+        EXPECT_GT(plan_distance(before, *play.player().position), 100);
+    }
+}
+
 /// Goes where something may happen and does what can be done there, or fights, or is beaten.
 static void wander(StoryPlay& play, std::mt19937& random) {
     const auto go_on = [&](u32 steps, HeldPad pad = {}) {
