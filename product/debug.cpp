@@ -92,6 +92,14 @@ template <class T> [[gnu::no_sanitize_thread]] static void peek(T& copy, u32 add
     for (size_t i = 0; i < sizeof copy / sizeof(u32); ++i) reinterpret_cast<u32*>(&copy)[i] = words[i];
 }
 
+/// Four bytes in the console's order; many of the game's variables lie between words.
+static u32 peek_word(u32 address) {
+    u32 first, last; // the words that hold them, or twice the same one
+    peek(first, address & ~3u);
+    peek(last, (address + 3) & ~3u);
+    return u32((u64(first) << 32 | last) >> (32 - address % 4 * 8));
+}
+
 static void print_game_threads() {
     static constexpr const char* states[]{"stopped", "queued", "running", "blocked"};
     for (const Ptr<OSThread> place : game_threads) {
@@ -108,13 +116,9 @@ static void print_watched_words(const char* addresses) {
         char* end;
         const u32 address = u32(std::strtoul(addresses, &end, 16));
         if (end == addresses) break;
-        if (address % sizeof(u32) == 0 && address - guest::memory_start < guest::usable_memory_size) {
-            u32 word;
-            peek(word, address);
-            std::printf(" %08X=%08X", address, word);
-        } else {
-            std::printf(" %08X=unreadable", address);
-        }
+        if (address - guest::memory_start <= guest::usable_memory_size - sizeof(u32))
+            std::printf(" %08X=%08X", address, peek_word(address));
+        else std::printf(" %08X=unreadable", address);
         addresses = end + (*end == ',');
     }
     std::printf("\n");

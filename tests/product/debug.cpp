@@ -46,7 +46,7 @@ TEST_F(Debug, ReportsHowTheProgramBroke) {
 }
 
 TEST_F(Debug, PrintsWhatGoesOnEverySecond) {
-    setenv("KESTRUN_WATCH", "80000300, 8000030c,F0000000;80000300", 1);
+    setenv("KESTRUN_WATCH", "80000300, 8000030c,80000301,9FFFFFFE,F0000000;80000300", 1);
     static const auto* const machine = new GuestMachine; // stays, as the thread that prints does
     ASSERT_TRUE(machine);
     const guest::Ptr<vesperin::OSThread> first(0x80001000), second(0x80002000);
@@ -54,6 +54,7 @@ TEST_F(Debug, PrintsWhatGoesOnEverySecond) {
     first->list = guest::Ptr<guest::Ptr<vesperin::OSThread>>(0x80003000);
     second->state = 4;
     guest::store<u32>(guest::host(0x80000300), 0xABCDEF01);
+    guest::store<u32>(guest::host(0x80000304), 0x23456789);
     debug_note_game_thread(first);
     debug_note_game_thread(second);
 
@@ -77,7 +78,8 @@ TEST_F(Debug, PrintsWhatGoesOnEverySecond) {
                        "[stats   5s] gfx 0  audio 0  vi 0  threads 2\n"
                        "  OSThread 80001000 id 7 pri -1 blocked queue 80003000\n"
                        "  OSThread 80002000 id 0 pri 0 ? queue 00000000\n"
-                       "  watch: 80000300=ABCDEF01 8000030C=00000000 F0000000=unreadable\n");
+                       "  watch: 80000300=ABCDEF01 8000030C=00000000 80000301=CDEF0123 9FFFFFFE=unreadable "
+                       "F0000000=unreadable\n");
 }
 
 TEST(GameEntry, HasMicrocodeForSoundOnly) {
