@@ -79,9 +79,12 @@ void ApplicationWindow::processEvents() {
 
 int ApplicationWindow::noteEvent(void* data, SDL_Event* event) {
     auto& self = *static_cast<ApplicationWindow*>(data);
-    if (event->type == SDL_WINDOWEVENT && event->window.windowID == SDL_GetWindowID(self.sdlWindow) &&
-        (event->window.event == SDL_WINDOWEVENT_MOVED || event->window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED))
-        self.detectRefreshRate();
+    if (event->type != SDL_WINDOWEVENT || event->window.windowID != SDL_GetWindowID(self.sdlWindow)) return 0;
+    switch (event->window.event) {
+    case SDL_WINDOWEVENT_MOVED:
+    case SDL_WINDOWEVENT_SIZE_CHANGED: // perhaps since the display has another mode
+    case SDL_WINDOWEVENT_DISPLAY_CHANGED: self.detectRefreshRate();
+    }
     return 0;
 }
 
