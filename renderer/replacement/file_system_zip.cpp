@@ -1,5 +1,6 @@
 #include "renderer/replacement/file_system_zip.hpp"
 
+#include "renderer/common/mapped_file.hpp"
 #include "renderer/replacement/replacement_database.hpp"
 
 namespace Ulvo {
@@ -35,7 +36,10 @@ static std::string findRoot(const platform::ZipArchive& archive) {
 
 std::unique_ptr<FileSystem> FileSystemZip::create(const std::filesystem::path& path) {
     auto archive = platform::ZipArchive::open(path);
-    if (!archive) return nullptr;
+    if (!archive) {
+        MappedFile().open(path); // which says why, unless the file is damaged
+        return nullptr;
+    }
     std::unique_ptr<FileSystemZip> files(new FileSystemZip(std::move(*archive)));
     const std::string root = findRoot(files->archive);
     for (const auto& [name, entry] : files->archive.files())

@@ -118,6 +118,7 @@ TEST_F(TexturePacks, CanBeArchives) {
     writeFile("packs/a.ulz", atTop.bytes());
     writeFile("packs/b.ZIP", inFolder.bytes());
     writeFile("packs/c.zip", std::array<uint8_t, 21>{});
+    writeFile("packs/empty.zip", {});
     writeFile("packs/readme.txt", {});
 
     testing::internal::CaptureStderr();
@@ -125,6 +126,7 @@ TEST_F(TexturePacks, CanBeArchives) {
     cache->replacements.waitForImages();
     const std::string said = testing::internal::GetCapturedStderr();
     EXPECT_NE(said.find("packs/c.zip"), std::string::npos) << said;
+    EXPECT_NE(said.find("failed with error 22.\n"), std::string::npos) << said << "why the empty one can't be opened";
     EXPECT_EQ(said.find("readme"), std::string::npos) << said;
     EXPECT_EQ(scaleOf(hashes[0]), 2);
     EXPECT_EQ(scaleOf(hashes[1]), 4);
