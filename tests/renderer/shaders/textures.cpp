@@ -245,4 +245,17 @@ TEST_F(TextureShaders, ReduceAnImage) {
               (std::vector<uint32_t>{18, 26, 32, 66, 74, 80}));
 }
 
+TEST_F(TextureShaders, EnlargeAnImageWithoutSteps) {
+    library->setupSpareShaders(*interface, *device, {});
+    const auto source = makeTexture(RenderFormat::R8G8B8A8_UNORM, 4, 1, std::vector<uint32_t>{0, 0, 240, 240});
+    BicubicDescriptorSet set(*library, device.get());
+    set.descriptorSet->setTexture(set.gInput, source.get(), RenderTextureLayout::SHADER_READ);
+    const auto result = bindImage(set, set.gOutput, RenderFormat::R8G8B8A8_UNORM, 16, 1);
+    const BicubicCB constants{{4, 1}, {16, 1}};
+    run(library->bicubic, {&set}, &constants, 2);
+    const auto texels = readTexels<uint32_t>(result.get(), RenderFormat::R8G8B8A8_UNORM, 16, 1);
+    const int expected[16] = {0, 0, 0, 2, 10, 27, 57, 98, 142, 183, 213, 230, 238, 240, 240, 240}; // a cubic B-spline
+    for (int i = 0; i < 16; i++) EXPECT_NEAR(int(texels[i]), expected[i], 2) << i;
+}
+
 } // namespace
