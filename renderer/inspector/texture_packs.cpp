@@ -9,6 +9,7 @@ namespace Ulvo {
 namespace {
 
 constexpr const char* needsFolder = "Properties can only be edited when loading a texture pack as a single directory.";
+constexpr const char* needsList = "This texture pack can't be edited, since its list can't be read. The log says why.";
 constexpr int32_t oldestEditedVersion = 5; // whose names are those of today
 
 template <class Enum, size_t count>
@@ -89,7 +90,7 @@ void TexturePackInspector::drawDefaults(const ReplacementStatus& status) {
         ImGui::TextUnformatted("Operation modes other than 'Stream' are not good for performance.");
         ImGui::TextUnformatted("Only set this if you know what you're doing!");
     }
-    if (!isEditable) ImGui::TextWrapped("%s", needsFolder);
+    if (!isEditable) ImGui::TextWrapped("%s", status.hasUnreadList ? needsList : needsFolder);
 }
 
 void TexturePackInspector::drawTexture(uint64_t hash, bool shifts) {
@@ -118,7 +119,8 @@ void TexturePackInspector::drawTexture(uint64_t hash, bool shifts) {
             "tool).",
             "Close##replaceOutdated");
     message("Replace directory only",
-            "Textures can only be replaced when loading a texture pack as a single directory.",
+            status.hasUnreadList ? needsList
+                                 : "Textures can only be replaced when loading a texture pack as a single directory.",
             "Close##replaceDirectoryOnly");
 
     const ReplacementTexture entry = replacements.findReplacement(hash);

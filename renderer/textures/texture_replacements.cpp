@@ -112,9 +112,11 @@ static std::vector<uint8_t> readFile(const FileSystem& files, const std::string&
 
 void TextureReplacements::readDatabase(Source& source, uint32_t index) {
     constexpr uint64_t largestList = 256 << 20;
+    source.hasUnreadList = source.files->getSize(replacementDatabaseName) > 0;
     const std::vector<uint8_t> text = readFile(*source.files, replacementDatabaseName, largestList);
     if (text.empty()) {
-        std::fprintf(stderr, "The texture pack %s has no list %s.\n", source.path.c_str(), replacementDatabaseName);
+        std::fprintf(stderr, "The texture pack %s has no list %s that can be read.\n", source.path.c_str(),
+                     replacementDatabaseName);
         return;
     }
     try {
@@ -125,6 +127,7 @@ void TextureReplacements::readDatabase(Source& source, uint32_t index) {
         }
         source.resolved = database.resolvePaths(*source.files, index);
         source.database = std::move(database);
+        source.hasUnreadList = false;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "JSON parsing error: %s\nThe texture pack %s can't be read.\n", error.what(),
                      source.path.c_str());
@@ -363,6 +366,7 @@ ReplacementStatus TextureReplacements::status() {
         status.editedFolder = source->path;
         status.config = source->database.config;
     }
+    status.hasUnreadList = pack->sources.size() == 1 && pack->sources[0].hasUnreadList;
     return status;
 }
 
@@ -378,9 +382,9 @@ ReplacementTexture TextureReplacements::findReplacement(uint64_t hash) {
 // Editing
 
 TextureReplacements::Source* TextureReplacements::editedSource() {
+    if (pack->sources.size() != 1 || pack->sources[0].hasUnreadList) return nullptr;
     std::error_code error;
-    const bool isEdited = pack->sources.size() == 1 && std::filesystem::is_directory(pack->sources[0].path, error);
-    return isEdited ? &pack->sources[0] : nullptr;
+    return std::filesystem::is_directory(pack->sources[0].path, error) ? &pack->sources[0] : nullptr;
 }
 
 bool TextureReplacements::addReplacement(uint64_t hash, const std::string& relativePath, ReplacementShift shift) {

@@ -23,8 +23,9 @@ struct ReplacementStats { // bytes
 /// What developers see of the packs that are loaded.
 struct ReplacementStatus {
     std::vector<std::filesystem::path> sources;
-    std::filesystem::path editedFolder; // empty when the packs can't be changed: it takes a single folder
+    std::filesystem::path editedFolder; // empty when the packs can't be changed: it takes a single, readable folder
     ReplacementConfiguration config;    // that folder's
+    bool hasUnreadList = false;         // why a single folder can't be changed
 };
 
 class TextureReplacements {
@@ -70,6 +71,7 @@ private:
         std::shared_ptr<const FileSystem> files;
         ReplacementDatabase database;
         ResolvedReplacements resolved;
+        bool hasUnreadList = false; // whoever saved would lose it
     };
     struct Image {
         enum State { Unknown, Requested, Loaded, Failed } state = Unknown;

@@ -206,6 +206,10 @@ TEST_F(TexturePacks, LeaveTheTextureWhenTheyAreDamaged) {
     EXPECT_NE(said.find("packs/b"), std::string::npos) << said;
     EXPECT_EQ(said.find("broken.png"), said.rfind("broken.png")) << "told once";
     EXPECT_NE(said.find("broken.png"), std::string::npos) << said;
+
+    load({"packs/b"});
+    EXPECT_FALSE(cache->replacements.saveReplacementDatabase()) << "an empty list would take the damaged one's place";
+    EXPECT_TRUE(cache->replacements.status().hasUnreadList);
 }
 
 TEST_F(TexturePacks, StayWithinTheirMemory) {
