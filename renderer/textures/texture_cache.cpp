@@ -96,7 +96,8 @@ void TextureCache::uploadThreadLoop() {
         lock.unlock();
 
         upload(batch);
-        for (const Upload& done : batch) replacements.prepare(done.hash, *done.texture);
+        std::vector<std::shared_ptr<Texture>> images;
+        for (const Upload& done : batch) images.push_back(replacements.prepare(done.hash, *done.texture));
         {
             const std::lock_guard mapLock(textureMapMutex);
             for (Upload& done : batch) {
@@ -104,6 +105,8 @@ void TextureCache::uploadThreadLoop() {
                 replacements.attach(done.hash);
             }
         }
+        images.clear();
+        replacements.evictIdle();
         batch.clear();
 
         lock.lock();

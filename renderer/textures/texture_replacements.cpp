@@ -304,17 +304,17 @@ std::vector<std::shared_ptr<Texture>> TextureReplacements::takeIdle() {
     return idle;
 }
 
-void TextureReplacements::prepare(uint64_t hash, const Texture& texture) {
+std::shared_ptr<Texture> TextureReplacements::prepare(uint64_t hash, const Texture& texture) {
     std::shared_ptr<Pack> from;
     Key key;
     {
         const std::lock_guard lock(mapMutex);
         const ResolvedReplacement* replacement = pack->sources.empty() ? nullptr : resolve(texture, hash);
         const bool canWait = !texture.bytesTMEM.empty(); // else there is nothing to show meanwhile
-        if (!replacement || (canWait && replacement->resolvedOperation == ReplacementOperation::Stream)) return;
+        if (!replacement || (canWait && replacement->resolvedOperation == ReplacementOperation::Stream)) return nullptr;
         key = {replacement->fileSystemIndex, replacement->relativePath};
         Image& image = pack->images[key];
-        if (image.state != Image::Unknown) return;
+        if (image.state != Image::Unknown) return image.texture;
         image.state = Image::Requested;
         from = pack;
     }
@@ -322,9 +322,14 @@ void TextureReplacements::prepare(uint64_t hash, const Texture& texture) {
     if (!waitingWorker)
         waitingWorker = std::make_unique<RenderWorker>(&device, "Ulvo Stall Worker", RenderCommandListType::DIRECT);
     std::shared_ptr<Texture> image = loadImage(*from, key, *waitingWorker);
+    const std::lock_guard lock(mapMutex);
+    store(*from, key, image);
+    return image;
+}
+
+void TextureReplacements::evictIdle() {
     std::vector<std::shared_ptr<Texture>> idle;
     const std::lock_guard lock(mapMutex);
-    store(*from, key, std::move(image));
     idle = takeIdle();
 }
 

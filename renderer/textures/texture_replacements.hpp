@@ -49,8 +49,10 @@ public:
     bool hashInLoadedMaps(uint64_t hash); // and its image can be used, as far as that is known
 
     // For whoever puts textures into the map.
-    void prepare(uint64_t hash, const Texture& texture); // loads the image if the frame is to wait for it
-    void attach(uint64_t hash);                          // with the map's mutex held, when the texture is there
+    /// Loads the image if the frame is to wait for it. It stays as long as the caller holds it.
+    std::shared_ptr<Texture> prepare(uint64_t hash, const Texture& texture);
+    void attach(uint64_t hash); // with the map's mutex held, when the texture is there
+    void evictIdle();           // images beyond the limit, once the textures have theirs
 
     ReplacementStatus status();
     /// The list's entry for a texture; empty when there is none.

@@ -184,8 +184,9 @@ TEST_F(TexturePacks, HaveTheFrameWaitWhereTheySaySo) {
     writeImage("packs/a/large.png", 2048); // takes its time
     writeList("packs/a", {entry("x", stalls, "stall"), entry("large", streams)});
     load({"packs/a"});
+    cache->replacements.setReplacementMemoryLimit(1);
     show(1);
-    EXPECT_EQ(scaleOf(stalls), 16) << "without another word";
+    EXPECT_EQ(scaleOf(stalls), 16) << "without another word, however little memory there is";
 
     cache->replacements.setReplacementOperation(streams, ReplacementOperation::Preload);
     show(2);
@@ -235,6 +236,17 @@ TEST_F(TexturePacks, StayWithinTheirMemory) {
         cache->decrementLock();
     }
     EXPECT_EQ(cache->replacements.getReplacementStats().usedMemory, 0u);
+
+    cache->replacements.setReplacementMemoryLimit(limit / 3);
+    for (uint8_t i = 0; i < 2; ++i) show(i);
+    cache->replacements.waitForImages();
+    EXPECT_EQ(cache->replacements.getReplacementStats().totalMemory, 2 * limit / 3) << "both are needed";
+    std::vector<uint64_t> gone;
+    cache->incrementLock();
+    cache->evictTextures(frame + 200, gone);
+    cache->decrementLock();
+    show(9); // which has no image
+    EXPECT_EQ(cache->replacements.getReplacementStats().totalMemory, limit / 3);
 }
 
 TEST_F(TexturePacks, CanBeEdited) {
