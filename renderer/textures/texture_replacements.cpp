@@ -217,7 +217,8 @@ void TextureReplacements::streamLoop() {
         std::vector<std::shared_ptr<Texture>> idle;
         {
             const std::lock_guard mapLock(mapMutex);
-            streamTime += (elapsedMilliseconds(start) - streamTime) / 8;
+            request.pack->streamTime += elapsedMilliseconds(start);
+            ++request.pack->streamCount;
             store(*request.pack, request.key, std::move(image));
             idle = takeIdle();
         }
@@ -342,8 +343,9 @@ void TextureReplacements::setReplacementMemoryLimit(uint64_t bytes) {
 
 ReplacementStats TextureReplacements::getReplacementStats() {
     const std::lock_guard lock(mapMutex);
-    ReplacementStats stats{
-        .totalMemory = pack->totalMemory, .memoryLimit = memoryLimit, .averageStreamTime = streamTime};
+    ReplacementStats stats{.totalMemory = pack->totalMemory,
+                           .memoryLimit = memoryLimit,
+                           .averageStreamTime = pack->streamTime / std::max(pack->streamCount, 1u)};
     for (const auto& [key, image] : pack->images)
         if (image.texture && (image.isPreloaded || image.texture.use_count() > 1))
             stats.usedMemory += image.texture->memorySize;

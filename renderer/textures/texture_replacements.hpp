@@ -17,7 +17,7 @@ namespace Ulvo {
 
 struct ReplacementStats { // bytes
     uint64_t usedMemory = 0, totalMemory = 0, memoryLimit = 0;
-    double averageStreamTime = 0; // milliseconds that an image took lately
+    double averageStreamTime = 0; // milliseconds that an image took
 };
 
 /// What developers see of the packs that are loaded.
@@ -88,6 +88,8 @@ private:
         std::map<Key, Image> images;
         std::map<std::string, std::shared_ptr<Texture>> previews; // by their images' paths
         uint64_t totalMemory = 0;
+        double streamTime = 0; // milliseconds for all that were streamed
+        uint32_t streamCount = 0;
     };
     struct Request {
         std::shared_ptr<Pack> pack;
@@ -117,7 +119,6 @@ private:
     std::mutex& mapMutex; // guards the pack as well; taken before the one of the requests
     std::shared_ptr<Pack> pack = std::make_shared<Pack>();
     uint64_t memoryLimit;
-    double streamTime = 0; // milliseconds that an image took lately
 
     std::mutex requestMutex;
     std::condition_variable requestsChanged, workDone;
