@@ -222,8 +222,10 @@ std::optional<DdsDescription> decodeDdsHeader(std::span<const uint8_t> file) {
                           .dataOffset = headerSize};
     uint32_t number;
     if (formatFlags & 4 && fourCC == code("DX10")) {
-        constexpr uint32_t flat = 3, cubeFlag = 4;
-        if (file.size() < longHeaderSize || word(132) != flat || word(136) & cubeFlag) return std::nullopt;
+        constexpr uint32_t line = 2, volume = 4, cubeFlag = 4;
+        if (file.size() < longHeaderSize) return std::nullopt;
+        const uint32_t shape = word(132); // flat when it isn't told
+        if (shape == line || shape == volume || word(136) & cubeFlag) return std::nullopt;
         number = word(128);
         result.dataOffset = longHeaderSize;
     } else {

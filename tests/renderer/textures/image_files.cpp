@@ -187,6 +187,7 @@ TEST_F(ImageFiles, OfOtherKindsAreRefused) {
         return file;
     };
     EXPECT_TRUE(decodeDdsHeader(changed(28, 0))) << "no number of levels: one";
+    EXPECT_TRUE(decodeDdsHeader(changed(132, 0))) << "no shape: flat";
     const std::pair<const char*, Bytes> cases[]{
         {"no image", Bytes(200)},
         {"nothing", {}},
