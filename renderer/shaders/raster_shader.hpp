@@ -41,7 +41,7 @@ struct RasterShader {
         : params(params), pipeline(std::move(pipeline)) {}
 };
 
-/// Where the samples of a pixel lie. There is only one when the places can't be chosen.
+/// Where the samples of a pixel lie. When the places can't be chosen, the device has its own.
 RenderMultisampling makeMultisampling(uint32_t sampleCount, bool sampleLocationsSupported);
 
 } // namespace Ulvo
