@@ -226,6 +226,8 @@ void spawn_area_draw_object(Ptr<ObjectSlot> player) {
         area_states[u32(i)] = s16(dark ? area_dark : area_lit);
         area_timers[u32(i)] = 0;
         light_colours_reset(s16(i));
+        // Things can be drawn before their area: when that first comes into view, they would be dark for a frame.
+        light_direction_set(stage_areas[u32(i)].lights->lights[0], {127, 127, 127});
     }
 }
 

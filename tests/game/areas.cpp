@@ -443,6 +443,7 @@ TEST_F(Areas, ThingsToFindGlow) {
     };
     const int plain = brightest();
     EXPECT_EQ(plain, sum(light_colour(*stage_areas[0].lights->ambient)));
+    EXPECT_NE(thing->lights->lights[0].direction[1], 0) << "it is lit, though its area hasn't been drawn yet";
     thing->behaviour = PropPlacement::is_trigger;
     EXPECT_GT(brightest(), plain + 200);
     thing->options = 0x100;
