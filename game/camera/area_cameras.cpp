@@ -33,24 +33,25 @@ void camera_area_mode_select(Ptr<ObjectSlot> slot) {
                                                                   : Camera::glides;
     // From one such place to the next the height before the first one counts.
     const bool is_new = camera.mode != mode;
-    if (camera.mode < Camera::glides) camera.own_height = camera.position->y.value();
+    if (camera.mode < Camera::glides) camera.own_height = camera.position->y - him.position->y;
     camera.mode = mode;
     if (mode != Camera::on_rail && (is_new || (mode == Camera::glides && him.intents.has(Character::entered_zone))))
         camera.glide_frames = 40;
 }
 
 /// The picture loses the height of that camera by and by.
-static void return_to_him(const Camera& camera) {
+static void return_to_him(const Camera& camera, const Character& him) {
     camera.mode = Camera::follows;
     camera.flags.clear(Camera::keeps_side);
-    camera.height_to_lose = camera.position->y - camera.own_height;
+    camera.height_to_lose = camera.position->y - him.position->y - camera.own_height;
 }
 
 void camera_mode_area_glide(Ptr<ObjectSlot> slot) {
     const Camera& camera = camera_of(slot);
-    const Zone& zone = zone_of(*followed_by(slot));
+    const Character& him = *followed_by(slot);
+    const Zone& zone = zone_of(him);
     if (!zone.flags.has(Zone::area_camera)) {
-        return_to_him(camera);
+        return_to_him(camera, him);
         camera.glide_frames = 0;
     } else if (camera.glide_frames != 0) {
         const float frames = camera.glide_frames--;
@@ -89,7 +90,7 @@ void camera_mode_area_rail(Ptr<ObjectSlot> slot) {
     const Character& him = *followed_by(slot);
     const Zone& zone = zone_of(him);
     if (!zone.flags.has(Zone::area_camera)) {
-        return_to_him(camera);
+        return_to_him(camera, him);
         camera.curve = 0;
         camera.curve_share = 0.0f;
         return camera_turn_to_target(camera);

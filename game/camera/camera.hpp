@@ -64,7 +64,7 @@ union Camera {
     Inner<0x44, Matrix> matrix;
     Field<0x74, float> platform_height; // the eye is higher by it, since he stands above his area's floor
     Field<0x78, float> height_to_lose;  // the same: what an area's camera has left
-    Field<0x7C, float> own_height;      // before an area's camera took over
+    Field<0x7C, float> own_height;      // above his feet, before an area's camera took over
     Field<0xE8, u16> scanned;           // index of the character that is looked at in this frame, as one to lock on to
     Field<0xEA, u8> swing_frame;
     Field<0xEB, u8> lost_count;

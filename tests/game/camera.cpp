@@ -555,6 +555,17 @@ TEST(Cameras, GlideToAnAreasMarker) {
     EXPECT_NEAR(f.eye().y, height, 20);
     f.steps(90);
     EXPECT_NEAR(f.eye().y, 130, 1);
+
+    // Nor does it leap when he has gone upstairs meanwhile.
+    room.go_there(f);
+    f.steps(2);
+    f.figure().position->y = 90;
+    f.steps(40);
+    const float height_upstairs = f.eye().y;
+    f.figure().position->x = 4500;
+    f.step();
+    EXPECT_EQ(f.camera().mode, Camera::follows);
+    EXPECT_NEAR(f.eye().y, height_upstairs, 20);
 }
 
 TEST(Cameras, StandAtAFixedMarker) {
