@@ -5,7 +5,11 @@
 namespace game {
 namespace {
 
-constexpr u32 memory_end = memory_start + console_memory_size;
+constexpr u32 game_memory_end = memory_start + console_memory_size;
+constexpr u32 memory_end = memory_start + usable_memory_size; // mods have theirs behind the game's
+
+/// What begins in the game's memory doesn't run on into theirs.
+bool has_ended(Ptr<u8> place, u32 end) { return place.address >= end || place.address == game_memory_end; }
 
 struct Limits {
     u32 source_end = memory_end, destination_end = memory_end;
@@ -76,7 +80,7 @@ u32 decompress_read_bits(Ptr<Decompressor> state, u32 count) {
 
 u8 decompress_fetch_byte(Ptr<Decompressor> state) {
     const Ptr<u8> source = state->source;
-    if (source.address >= limits.source_end) {
+    if (has_ended(source, limits.source_end)) {
         were_kept = false;
         return 0; // zeros end the stream
     }
@@ -85,7 +89,7 @@ u8 decompress_fetch_byte(Ptr<Decompressor> state) {
 }
 Ptr<u8> decompress_put_byte(u8 byte, Ptr<Decompressor> state) {
     const Ptr<u8> destination = state->destination;
-    if (destination.address >= limits.destination_end) {
+    if (has_ended(destination, limits.destination_end)) {
         were_kept = false;
         return destination;
     }

@@ -7,11 +7,11 @@ namespace game {
 using namespace guest;
 
 /// Unpacks a block and returns its size. Whatever the block holds, nothing behind it is read and nothing behind the
-/// room is written; without a room, nothing behind the console's memory.
+/// room is written; without a room, nothing behind the memory it is in, the game's or mods'.
 u32 decompress_block(Ptr<u8> packed, u32 packed_size, Ptr<u8> destination, u32 room = console_memory_size);
 bool decompressed_all(); // whether the last one ended by itself, and had room
 
-// --- the game's own way in, for callers who trust their data: only the console's memory has an end for it ------------
+// --- the game's own way in, for callers who trust their data: only where the memory ends does it stop ----------------
 
 union Decompressor {
     u8 bytes[16];

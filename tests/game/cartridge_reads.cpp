@@ -46,9 +46,10 @@ TEST(CartridgeReads, UnpackBlocks) {
     GameThreads threads;
     threads.play([] {
         pi_setup();
-        const Ptr<char> to(0x80300000);
-        rom_read_packed({0x1000}, to.as<u8>(), sizeof packed);
-        EXPECT_EQ(unpacked_size, 9u);
-        EXPECT_EQ(guest::read_text(to, 9), "abcabcabc");
+        for (const Ptr<char> to : {Ptr<char>(0x80300000), Ptr<char>(0x81000000)}) { // the game's memory, and a mod's
+            rom_read_packed({0x1000}, to.as<u8>(), sizeof packed);
+            EXPECT_EQ(unpacked_size, 9u);
+            EXPECT_EQ(guest::read_text(to, 9), "abcabcabc");
+        }
     });
 }

@@ -21,13 +21,13 @@ protected:
         return bytes;
     }
     /// As the game's loaders do it.
-    static Bytes unpack(std::span<const u8> packed) {
-        write_bytes(packed_place, packed);
+    static Bytes unpack(std::span<const u8> packed, u32 from = packed_place, u32 to = place) {
+        write_bytes(from, packed);
         const Local<Decompressor> state;
-        decompress_init(state, Ptr<u8>(packed_place), Ptr<u8>(place));
+        decompress_init(state, Ptr<u8>(from), Ptr<u8>(to));
         EXPECT_EQ(decompress_run(state), 0);
-        EXPECT_EQ(state->source.value().address, packed_place + packed.size()) << "all was read";
-        return read(place, state->destination.value().address - place);
+        EXPECT_EQ(state->source.value().address, from + packed.size()) << "all was read";
+        return read(to, state->destination.value().address - to);
     }
     static std::string unpack_text(std::initializer_list<u8> packed) {
         const Bytes bytes = unpack(Bytes(packed));
@@ -72,6 +72,9 @@ TEST_F(Decompression, ReadsWhatTheCompressorMakes) {
         ASSERT_EQ(unpack(cartridge::compress(data)), data) << i;
     }
     EXPECT_LT(cartridge::compress(Bytes(18000)).size(), 18000 / 18 * 19 / 8 + 10u);
+
+    const Bytes data = make_data(random, 3000);
+    EXPECT_EQ(unpack(cartridge::compress(data), 0x81000000, 0x81100000), data) << "mods' memory lies behind the game's";
 }
 
 TEST_F(Decompression, StaysInItsBuffersWhateverItReads) {
