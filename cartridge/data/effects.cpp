@@ -209,8 +209,8 @@ void put_flames() {
         trail_flame_jet_images[i] = muzzle_flash_image(true, i);
     }
     const TrailFlameConstants& trails = *trail_flame_constants;
-    trails.turn = trails.first_turn = pi;
-    trails.half_length = 25;
+    trails.turn = trails.first_turn = trails.smoke_turn = pi;
+    trails.half_length = 12; // so that pieces join
 }
 
 // --- sparks and debris -----------------------------------------------------------------------------------------------

@@ -20,6 +20,7 @@
 #include "game/weapons/flame_puffs.hpp"
 #include "game/weapons/hits.hpp"
 #include "game/weapons/impact_flash.hpp"
+#include "game/weapons/missiles.hpp"
 #include "tests/game/picture_room.hpp"
 #include "tests/support/sanitizers.hpp"
 #include "vesperin/os_routines.hpp"
@@ -199,6 +200,19 @@ TEST_F(Effects, ModelsThatNobodySpawnsWork) {
     EXPECT_NEAR(card.translation->z, 4500, 0.1);
     EXPECT_FLOAT_EQ(card(0, 0), 0.1f); // and not turned
     EXPECT_FLOAT_EQ(card(0, 2), 0);
+}
+
+TEST_F(Effects, RocketsLeaveTheirSmokeOnTheirWay) {
+    constexpr Bearing flight{0.6f, 0.4f};
+    constexpr float speed = 30, frames_per_piece = 4, model_length = 24;
+    const Local<Vector> angles;
+    *angles = {flight.pitch, flight.heading, 0};
+    ASSERT_TRUE(trail_piece_spawn(middle.x, middle.y, middle.z, angles, speed));
+    const Matrix& piece = *all<trail_piece_update>()[0]->record.as<TrailPiece>()->matrix;
+    const Point back = way_along(flight, -speed * frames_per_piece / model_length); // to the last one
+    EXPECT_NEAR(piece(2, 0), back.x, 0.01);
+    EXPECT_NEAR(piece(2, 1), back.y, 0.01);
+    EXPECT_NEAR(piece(2, 2), back.z, 0.01);
 }
 
 // --- too many --------------------------------------------------------------------------------------------------------
