@@ -41,18 +41,21 @@ void rom_read_chunked(CartridgeOffset from, Ptr<u8> to, u32 bytes) {
     rom_read_dma(from, to, bytes);
 }
 
+/// Where the room ends into which the game unpacks something; 0 while it doesn't. Mods may have it go elsewhere.
+static constinit thread_local u32 room_end = 0;
+
 void rom_read_packed(CartridgeOffset from, Ptr<u8> to, u32 packed_size) {
     rom_read_chunked(from, packed_block, packed_size);
-    unpacked_size = decompress_block(packed_block, packed_size, to);
+    const u32 room = to.address < room_end ? room_end - to.address : console_memory_size;
+    unpacked_size = decompress_block(packed_block, packed_size, to, room);
+    if (!decompressed_all())
+        report_cartridge_fault("the packed block at 0x%06X is damaged, or larger than its room", from.value);
 }
 
 std::optional<u32> rom_unpack(const CartridgeRange& block, u32 to, u32 end) {
-    const CartridgeOffset start = block.start;
-    if (block.end.value() < start || block.size() > packed_block_room || to >= end) return {};
-    rom_read_chunked(start, packed_block, block.size());
-    unpacked_size = decompress_block(packed_block, block.size(), Ptr<u8>(to), end - to);
-    if (!decompressed_all())
-        report_cartridge_fault("the packed block at 0x%06X is damaged, or larger than its room", start.value);
+    if (block.end.value() < block.start.value() || block.size() > packed_block_room || to >= end) return {};
+    const Restore limit(room_end, end);
+    rom_read_packed(block.start, Ptr<u8>(to), block.size());
     return unpacked_size;
 }
 

@@ -1,4 +1,5 @@
 #include "game/system/cartridge_reads.hpp"
+#include "cartridge/compress.hpp"
 #include "tests/game/game_threads.hpp"
 
 #include <gtest/gtest.h>
@@ -35,6 +36,43 @@ TEST(CartridgeReads, ComeInPieces) {
         read.resize(0x1813);
         guest::read_bytes(read, to.address);
         EXPECT_TRUE(std::equal(read.begin(), read.end() - 1, image.begin() + 0x1235));
+    });
+}
+
+TEST(CartridgeReads, LetModsChangeWhatTheGameUnpacks) {
+    const std::vector<u8> packed = cartridge::compress(std::vector<u8>(100, 7));
+    std::vector<u8> image(0x2000);
+    std::ranges::copy(packed, image.begin() + 0x1000);
+    trelix::release_rom_image(image);
+    GameThreads threads;
+    threads.play([size = u32(packed.size())] {
+        pi_setup();
+        const Ptr<CartridgeRange> block(0x80310000);
+        block->start = CartridgeOffset{0x1000};
+        block->end = CartridgeOffset{0x1000 + size};
+        const Ptr<u8> to(0x80300000);
+        const auto unpack = [&] { return rom_unpack(*block, to.address, to.address + 60); };
+        EXPECT_EQ(unpack(), 60u);
+        EXPECT_EQ(to[60], 0) << "there was no room";
+
+        guest::replace_routine(routines<rom_read_packed>[0], [](u8* memory, trelix_context* c) {
+            c->r[5] += 20;
+            routines<rom_read_packed>[0].function(memory, c);
+        });
+        EXPECT_EQ(unpack(), 40u) << "it still ends where the room does";
+
+        guest::replace_routine(routines<rom_read_packed>[0], [](u8* memory, trelix_context* c) {
+            c->r[5] = s32(0x81000000);
+            routines<rom_read_packed>[0].function(memory, c);
+        });
+        EXPECT_EQ(unpack(), 100u) << "mods have more room in their own memory";
+
+        guest::replace_routine(routines<rom_read_packed>[0], [](u8*, trelix_context* c) {
+            *Ptr<u8>(u32(c->r[5])) = 8;
+            unpacked_size = 1;
+        });
+        EXPECT_EQ(unpack(), 1u);
+        EXPECT_EQ(to[0], 8);
     });
 }
 
