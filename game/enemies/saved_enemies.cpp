@@ -1,6 +1,7 @@
 #include "game/enemies/saved_enemies.hpp"
 
 #include "game/enemies/enemy_states.hpp"
+#include "game/enemies/enemy_update.hpp"
 #include "game/stage/progress.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
@@ -87,7 +88,7 @@ void enemy_restore(Ptr<Character> character, s32 index) {
         kind >= CharacterKind::first_opponent && kind <= last_with_opponents ? Character::opponent : Character::enemy;
     character->call_class = u8(placement.call_class);
     character->weapon = u8(placement.weapon);
-    character->style = u8(enemy_styles[placement.weapon]);
+    character->style = style_of_weapon(placement.weapon);
     character->item = u8(placement.item);
     character->traits = u8(placement.traits);
     character->event_id = u8(placement.event_id);
