@@ -16,6 +16,7 @@
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 
+#include <algorithm>
 #include <cmath>
 
 namespace game {
@@ -62,7 +63,7 @@ static void steer(const Character& player, float way, float distance) {
     float turn = constants().turn->within(way - player.heading);
     if (turn >= 0 ? turn >= constants().passed_left : -turn >= constants().passed_right) return;
     if (turn >= 0 ? turn > constants().straight_left : -turn > constants().straight_right)
-        turn = float(turn / (distance / constants().whole_turn_within));
+        turn = float(turn / std::max(distance / constants().whole_turn_within, 1.0));
     player.heading += turn;
 }
 

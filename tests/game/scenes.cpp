@@ -344,14 +344,18 @@ TEST_F(Scene, ViewsStayWithFiguresUntilTheMachineHasCome) {
 // --- the player by himself -------------------------------------------------------------------------------------------
 
 TEST_F(Scene, PlayersGoWhereTheyAreTold) {
+    play.step(90); // until he stands still
     event_sequence_control(SequenceControl::player_acts);
     play.step(2);
     ASSERT_EQ(game_mode_bits, mode_play | play_is_updated);
     const Character& player = play.player();
+    const Point start = *player.position;
+    player.heading = 0.4f;
     const struct {
         u8 order;
         float x, z, nearest;
-    } ways[]{{PlayerOrder::walks, 4800, 4600, 10},
+    } ways[]{{PlayerOrder::walks, start.x, start.z, 10},
+             {PlayerOrder::walks, 4800, 4600, 10},
              {PlayerOrder::runs, 5400, 4600, 25},
              {PlayerOrder::sprints, 4700, 4200, 25},
              {PlayerOrder::walks, 4700, 4200, 25}};
