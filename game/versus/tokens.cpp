@@ -73,6 +73,7 @@ void match_item_place(Ptr<Prop> item) {
     const Prop& token = *item;
     if (token.kind == PropKind::coloured_token) {
         show(token);
+        token.hit_points = 1; // one shot is enough, whatever its size
         token.tint = stays;
         const auto& next = match_counts->next_colour;
         token.pickup = next.value();

@@ -424,13 +424,13 @@ TEST_F(Match, ColoursChangeByShotsAndAreLostInFalls) {
     EXPECT_TRUE(play.within(90, [] { return colours_of(0) == 0; }));
 
     Prop& other = *tokens[1];
-    other.tint = 1; // it changes
-    other.hit_points = 0;
+    other.tint = 1;     // it changes
+    --other.hit_points; // as a shot does it
     play.step(2);
     const s32 held = other.pickup;
     play.step(20);
     EXPECT_EQ(other.pickup, held) << "a shot stops it";
-    other.hit_points = 0;
+    --other.hit_points;
     play.step(2);
     EXPECT_EQ(other.pickup, (held + 1) % 7) << "and the next one takes it on";
 
