@@ -125,7 +125,7 @@ void character_state_hold_standing(Ptr<Character> at) {
     if (enemy.phase == starts) {
         stand(enemy);
         enemy.phase = u8(guards);
-    } else if (any_half_ended(enemy)) {
+    } else if (enemy.phase == guards && any_half_ended(enemy)) {
         enemy.notices |= Character::range_changed;
     }
 }
@@ -233,6 +233,7 @@ void follow_links_handler(Ptr<Character> at) {
         enemy.phase = u8(WalkPhase::walks);
         return;
     }
+    if (enemy.phase != WalkPhase::walks) return;
     follow_links_step(at);
     const auto is_small = [](float way, u32 bound) {
         return std::abs(way) < (way >= 0 ? stuck_below[bound] : stuck_below[bound + 1]);
@@ -266,7 +267,7 @@ void enemy_is_hindered(Ptr<Character> at) {
     if (at->phase == starts) {
         set_idle_animation(at);
         at->phase = u8(makes_way);
-    } else if (ended(*at)) {
+    } else if (at->phase == makes_way && ended(*at)) {
         enter(*at, EnemyState::waits_between_bursts);
     }
 }
@@ -279,6 +280,7 @@ void enemy_turns_to_goal(Ptr<Character> at) {
         enemy.phase = u8(WalkPhase::first_step);
         return;
     }
+    if (enemy.phase != WalkPhase::first_step) return;
     turn_step(at);
     if (!ended(enemy)) return;
     enter(enemy, EnemyState::stands);
@@ -287,10 +289,14 @@ void enemy_turns_to_goal(Ptr<Character> at) {
 }
 
 void enemy_ends_turn(Ptr<Character> at) {
+    enum Phase : u8 { turns, has_turned = 2 };
     const Character& enemy = *at;
-    const bool turns = enemy.phase == 0;
-    if (turns) turn_step(at);
-    if (ended(enemy)) enter(enemy, turns ? EnemyState::turns_to_target : EnemyState::waits_between_bursts);
+    if (enemy.phase == turns) {
+        turn_step(at);
+        if (ended(enemy)) enter(enemy, EnemyState::turns_to_target);
+    } else if (enemy.phase == has_turned && ended(enemy)) {
+        enter(enemy, EnemyState::waits_between_bursts);
+    }
 }
 
 void enemy_leaves_wall(Ptr<Character> at) {
@@ -332,6 +338,7 @@ void enemy_uses_tool(Ptr<Character> at) {
     constexpr u8 tool = 16;
     const Character& enemy = *at;
     if (enemy.phase == starts) return play(enemy, motions::uses_tool.by_style(enemy), works);
+    if (enemy.phase != works) return;
     if (enemy.upper_frame == enemy_tool_frame) {
         enemy.second_weapon = tool;
         second_weapon_spawn(enemy.slot);
@@ -345,7 +352,7 @@ void enemy_reloads(Ptr<Character> at) {
     if (at->phase == starts) {
         character_set_reload_animation(at);
         at->phase = u8(reloads);
-    } else if (at->flags.has(Character::upper_ended)) {
+    } else if (at->phase == reloads && at->flags.has(Character::upper_ended)) {
         character_fill_weapon(at);
         enter(*at, EnemyState::stands);
     }
@@ -358,7 +365,7 @@ void enemy_throws_charge(Ptr<Character> at) {
         enemy.flags |= Character::crouches;
         return play(enemy, motions::throws.by_style(enemy), throws);
     }
-    if (!any_half_ended(enemy)) return;
+    if (enemy.phase != throws || !any_half_ended(enemy)) return;
     spawn_charge(enemy.slot);
     character_set_crouching(at, 0);
     enter(enemy, EnemyState::stands);
@@ -370,13 +377,14 @@ void enemy_gets_up(Ptr<Character> at) {
         at->flags.clear(Character::crouches);
         return play(*at, motions::gets_up_from_knee, gets_up);
     }
-    if (any_half_ended(*at)) enter(*at, EnemyState::stands);
+    if (at->phase == gets_up && any_half_ended(*at)) enter(*at, EnemyState::stands);
 }
 
 void enemy_mans_gun(Ptr<Character> at) {
     enum Phase : u8 { starts, fires };
     const Character& enemy = *at;
     if (enemy.phase == starts) return play(enemy, motions::mans_gun, fires);
+    if (enemy.phase != fires) return;
     const Zone& zone = stage_zones[u32(enemy.zone)];
     if (!zone.flags.has(Zone::holds_object) || !zone.object) return;
     constexpr s16 is_manned = 8;

@@ -51,7 +51,7 @@ void recover_handler(Ptr<Character> at) {
     if (enemy.phase == starts) {
         character_follow_up_animation(at);
         enemy.phase = u8(gets_up);
-    } else if (any_half_ended(enemy)) {
+    } else if (enemy.phase == gets_up && any_half_ended(enemy)) {
         if (enemy.notices.has(Character::kneels)) {
             enter(enemy, EnemyState::kneels_and_fires);
             enemy.phase = u8(KneelPhase::fires);
@@ -122,7 +122,7 @@ void enemy_is_killed_by_blast(Ptr<Character> at) {
         begin_death(enemy);
         character_stop_action(at);
         enemy.phase = u8(falls);
-    } else {
+    } else if (enemy.phase == falls) {
         turn_step(at);
         if (any_half_ended(enemy)) enter(enemy, EnemyState::dies);
     }
@@ -136,7 +136,7 @@ void enemy_is_killed_from_behind(Ptr<Character> at) {
         begin_death(enemy);
         enemy.presence = u16(Body::hit);
         enemy.phase = u8(falls);
-    } else if (any_half_ended(enemy)) {
+    } else if (enemy.phase == falls && any_half_ended(enemy)) {
         enter(enemy, EnemyState::dies);
     }
 }
@@ -223,9 +223,12 @@ void dying_handler(Ptr<Character> at) {
 
 void removal_handler(Ptr<Character> enemy) {
     enum Phase : u8 { starts, leaves = 2 };
-    if (enemy->phase != starts) return character_despawn(enemy);
-    enemy->flags |= Character::leaves;
-    enemy->phase = u8(leaves);
+    if (enemy->phase == starts) {
+        enemy->flags |= Character::leaves;
+        enemy->phase = u8(leaves);
+    } else if (enemy->phase == leaves) {
+        character_despawn(enemy);
+    }
 }
 
 // --- down a ledge ----------------------------------------------------------------------------------------------------
@@ -237,7 +240,7 @@ static void let_himself_down(const Character& enemy, s16 climbing_over, s16 drop
         enemy.flags |= Character::in_the_air;
         request_animation(enemy, climbing_over);
         enemy.phase = u8(climbs_over);
-    } else if (any_half_ended(enemy)) {
+    } else if (enemy.phase == climbs_over && any_half_ended(enemy)) {
         request_animation(enemy, dropping);
         enter(enemy, EnemyState::comes_down_ledge);
     }

@@ -468,6 +468,7 @@ void attack_handler(Ptr<Character> at) {
     const Character& enemy = *at;
     if (enemy.phase == draws_back) return begin_strike(enemy);
     if (enemy.phase == has_struck) return enter(enemy, EnemyState::turns_to_target);
+    if (enemy.phase != strikes) return;
     if (enemy.turn_frames != 0) {
         enemy.turn_step = turn_to_face(enemy, *player_of_enemies().position) / float(enemy.turn_frames);
         turn_step(at);
@@ -491,7 +492,7 @@ void enemy_kneels_and_fires(Ptr<Character> at) {
         enemy.notices |= Character::kneels;
         return;
     }
-    if (!any_half_ended(enemy)) return;
+    if (enemy.phase != KneelPhase::fires || !any_half_ended(enemy)) return;
     ++enemy.shot_timer;
     if (enemy.index % 7u == frame_counter % 7) ai_sight_test(at);
     const float aside = enemy.player_bearing;
@@ -516,7 +517,7 @@ void character_state_target_route_point(Ptr<Character> at) {
         character_goal_set(at, point.x, point.z);
         enemy.notices |= Character::aims_at_route;
         enter(enemy, EnemyState::turns_to_target);
-    } else if (any_half_ended(enemy)) {
+    } else if (enemy.phase == has_fired && any_half_ended(enemy)) {
         enemy.notices.clear(Character::aims_at_route);
         enter(enemy, EnemyState::stands);
     }

@@ -2,6 +2,7 @@
 /// the enemy is in it. The numbers are EnemyState's.
 ///
 /// A routine begins with phase 0, mostly by requesting an animation, and goes on to other phases when that has ended.
+/// In a phase that it doesn't know it mostly does nothing, so mods can have phases of their own.
 /// Nobody writes `character->state` himself: what the table says of a state decides who may enter it, and what he
 /// keeps.
 #pragma once

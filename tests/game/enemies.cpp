@@ -325,6 +325,33 @@ TEST_F(Enemies, EveryStateIsEnteredAndLeft) {
         }
 }
 
+/// Mods can give a state phases of their own.
+TEST_F(Enemies, WaitInPhasesThatTheyDoNotKnow) {
+    // These have none, or take all later ones for the same.
+    const std::set<u32> know_all{EnemyState::is_hit,
+                                 EnemyState::fires,
+                                 EnemyState::waits_between_bursts,
+                                 EnemyState::plays_script,
+                                 EnemyState::waits_behind_cover,
+                                 EnemyState::aims_from_cover,
+                                 EnemyState::returns_to_cover,
+                                 EnemyState::steps_aside,
+                                 EnemyState::waits_for_scripts};
+    constexpr u8 unknown = 100;
+    for (u32 state = 0; state < enemy_states.count; ++state) {
+        if (!enemy_states[state].routine || know_all.contains(state)) continue;
+        play.begin(yard);
+        const Character& enemy = play.bring(1);
+        enemy.state = s16(state);
+        enemy.phase = unknown;
+        enemy.flags |= Character::ended | Character::upper_ended;
+        enemy_states[state].routine(pointer_to(enemy));
+        EXPECT_FALSE(play.is_gone()) << "in state " << state;
+        EXPECT_EQ(u32(enemy.state), state);
+        EXPECT_EQ(enemy.phase, unknown) << "in state " << state;
+    }
+}
+
 TEST_F(Enemies, DoNothingOddWhenAMapOrdersIt) {
     for (u32 action = ordered_states.count; action < 256; ++action) {
         play.begin(yard);
