@@ -12,13 +12,12 @@
 
 namespace vesperin {
 
-constexpr u64 ticks_per_millisecond = 46875;
-
 static const u64 start_time = platform::nanoseconds();
 static u64 time_offset = 0;
 
 u64 get_start_time() { return start_time; }
-u64 get_count_ticks() { return (platform::nanoseconds() - start_time) / 1000 * ticks_per_millisecond / 1000; }
+// Three ticks take 64 nanoseconds.
+u64 get_count_ticks() { return (platform::nanoseconds() - start_time) * 3 / 64; }
 u64 get_time() { return get_count_ticks() - time_offset; }
 void set_time(u64 ticks) { time_offset = get_count_ticks() - ticks; }
 
@@ -43,8 +42,7 @@ struct Timers {
 Timers& timers = *new Timers; // never destroyed: the timer thread runs until the process has ended
 
 std::chrono::steady_clock::time_point host_time(u64 ticks) {
-    const u64 microseconds = ticks * 1000 / ticks_per_millisecond;
-    return std::chrono::steady_clock::time_point(std::chrono::nanoseconds(start_time + microseconds * 1000));
+    return std::chrono::steady_clock::time_point(std::chrono::nanoseconds(start_time + ticks * 64 / 3));
 }
 
 void run_timers() {

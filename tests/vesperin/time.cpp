@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 #include <optional>
+#include <set>
 #include <thread>
 
 using namespace guest;
@@ -19,10 +20,17 @@ TEST(Time, runs_at_the_console_s_pace) {
         const u64 before = platform::nanoseconds() - get_start_time();
         const u64 ticks = get_count_ticks();
         const u64 after = platform::nanoseconds() - get_start_time();
-        EXPECT_GE(double(ticks), double(before) * 0.046875 - 100);
+        EXPECT_GE(double(ticks), double(before) * 0.046875 - 1);
         EXPECT_LE(double(ticks), double(after) * 0.046875 + 1);
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
+}
+
+TEST(Time, moves_on_between_two_reads) {
+    // The game draws lots from the count, several in a row: a shot's seven sparks mustn't all fly the same way.
+    std::set<u64> counts;
+    for (int i = 0; i < 100; ++i) counts.insert(get_count_ticks());
+    EXPECT_GT(counts.size(), 20u);
 }
 
 TEST(Time, can_be_set) {
