@@ -122,6 +122,7 @@ TEST_F(HandWeapons, SlidesAndMagazinesMove) {
     step<weapon_effect_update>();
     EXPECT_NEAR(part_way(weapon), -6, 0.01);
     her.intents |= Character::reloads;
+    her.state = s16(PlayerState::reloads); // as mods may have it; no magazine falls then
     for (const s16 frame : {12, 29, 40}) {
         her.upper_frame = frame;
         step<weapon_effect_update>();
@@ -129,6 +130,7 @@ TEST_F(HandWeapons, SlidesAndMagazinesMove) {
         EXPECT_NEAR(part_way(weapon), frame == 40 ? 0 : -6, 0.01) << frame;
     }
 
+    her.state = s16(PlayerState::stands);
     her.weapon = u8(Weapon::repeater);
     for (const s16 frame : {5, 12, 20, 29}) {
         her.upper_frame = frame;

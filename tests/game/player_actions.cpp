@@ -685,6 +685,7 @@ TEST(PlayerActions, ReloadWhatIsLeft) {
         carried(StageProgress::large_magazine) = c.large_magazine;
         her().weapon = u8(c.weapon);
         her().hand_gun_rounds = her().repeater_rounds = her().scatter_gun_rounds = c.rounds;
+        StagePlay::sounds.clear();
         play.step(1, reload);
         play.step(60, {.stick_y = 40});
         const u8 rounds = c.weapon == Weapon::hand_gun   ? her().hand_gun_rounds
@@ -692,6 +693,9 @@ TEST(PlayerActions, ReloadWhatIsLeft) {
                                                          : her().scatter_gun_rounds;
         EXPECT_EQ(rounds, c.rounds_after);
         EXPECT_EQ(carried(c.weapon == Weapon::scatter_gun ? 1 : 0), c.carried_after);
+        constexpr u16 clatter = 93; // of the old magazine, which touches the floor three times and is gone
+        const bool drops_magazine = c.weapon != Weapon::scatter_gun && c.rounds_after != c.rounds;
+        EXPECT_EQ(std::ranges::count(StagePlay::sounds, clatter), drops_magazine ? 2 : 0);
         EXPECT_FALSE(her().intents.has(Character::reloads));
     }
 }

@@ -37,6 +37,9 @@ bool is_reloading(const Character& holder) {
            (holder.intents.has(Character::reloads) || holder.state == PlayerState::reloads);
 }
 
+/// Players reload while they stand, move or aim. In the state of its own, which only mods set, no magazine falls.
+bool keeps_magazine(const Character& holder) { return holder.state == PlayerState::reloads; }
+
 s8 slide_place(const HandWeapon& weapon, const Character& holder) {
     const bool is_empty = holder.hand_gun_rounds == 0;
     if (weapon.fires) {
@@ -58,7 +61,8 @@ void hand_gun_fire_update(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     count_shot_frames(*weapon, *holder, {.last = 5, .ejects = 4});
     if (holder->slot->role == player_role) matrix_move(0.0f, 0.0f, float(slide_place(*weapon, *holder)));
     if (is_reloading(*holder)) {
-        if (holder->upper_frame == frames.magazine_out) holder->intents |= Character::drops_no_magazine;
+        if (holder->upper_frame == frames.magazine_out && keeps_magazine(*holder))
+            holder->intents |= Character::drops_no_magazine;
         else if (holder->upper_frame == frames.magazine_in) holder->intents.clear(Character::drops_no_magazine);
     }
     keep_moving_part(*weapon);
@@ -70,7 +74,8 @@ void repeater_fire_update(Ptr<HandWeapon> weapon, Ptr<Character> holder) {
     if (is_reloading(*holder)) {
         const float frame = holder->upper_frame;
         if (frames.hidden_from < frame && frame < frames.hidden_until) {
-            if (frame == frames.repeaters_magazine_out) holder->intents |= Character::drops_no_magazine;
+            if (frame == frames.repeaters_magazine_out && keeps_magazine(*holder))
+                holder->intents |= Character::drops_no_magazine;
             weapon->part_count = 1;
         } else if (frame == frames.repeaters_magazine_in) {
             holder->intents.clear(Character::drops_no_magazine);
