@@ -324,6 +324,7 @@ void PresetWindows::lightForm(Gizmos& gizmos) {
     PresetLights* const preset = lights.selected(presets.lights);
     if (!preset || !preset->lights.contains(selectedLightName)) return;
 
+    ImGui::PushID(lights.selectedName.c_str()); // else a click on another light would give it what is being typed
     std::array<char, 256> text;
     fillTextBuffer(text, selectedLightName);
     if (ImGui::InputText("Name", text.data(), text.size()) || ImGui::IsItemActive()) {
@@ -338,13 +339,14 @@ void PresetWindows::lightForm(Gizmos& gizmos) {
         }
     }
 
-    ImGui::PushID(lights.selectedName.c_str());
+    ImGui::PushID(selectedLightName.c_str());
     LightDescription& light = preset->lights[selectedLightName].description;
     for (const auto& field : PresetLights::fields) {
         const bool isFalloff = field.member == decltype(field.member)(&LightDescription::spotFalloffCosine);
         edit(field.label, field, light, isFalloff ? light.spotMaxCosine : field.greatest);
     }
     light.spotFalloffCosine = std::min(light.spotFalloffCosine, light.spotMaxCosine);
+    ImGui::PopID();
     ImGui::PopID();
 
     // The click that chose the light doesn't grab its arrows as well.

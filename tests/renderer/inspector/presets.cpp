@@ -145,3 +145,37 @@ TEST_F(InspectorFrames, LibrariesComeFromFilesThatAreRight) {
     EXPECT_TRUE(saved.loadFromFile(path));
     EXPECT_EQ(saved.size(), 2u);
 }
+
+TEST_F(InspectorFrames, WhatIsTypedStaysWithItsLight) {
+    ImGui::GetIO().DisplaySize = {1280, 960};
+    Presets presets;
+    auto &mine = presets.lights["mine"].lights, &theirs = presets.lights["theirs"].lights;
+    mine["a"].description.position = {-50, 0, 0};
+    mine["b"].description.position = {0, 50, 0};
+    theirs["c"];
+    FileRequests files;
+    PresetWindows windows{presets, files};
+    Gizmos gizmos;
+    const auto click = [&](float x, float y) {
+        for (const bool pressed : {false, false, true, false})
+            frame({x, y}, pressed, [&] {
+                gizmos.begin(scene);
+                windows.draw(gizmos);
+            });
+    };
+    click(612, 100); // the window's arrow
+    click(700, 127); // the tab
+    constexpr float first = 151, row = 23;
+    click(680, first + row); // theirs
+    click(680, first);       // mine
+    click(680, first + row); // a
+    constexpr float name = first, radius = first + 4 * row;
+    click(960, radius), click(960, radius); // twice, to type
+    ImGui::GetIO().AddInputCharacter('7');
+    click(400, 150); // b, in the scene
+    EXPECT_EQ(mine["a"].description.attenuationRadius, 7);
+    EXPECT_EQ(mine["b"].description.attenuationRadius, 0);
+    click(960, name);
+    click(400, 300); // c
+    EXPECT_TRUE(theirs.contains("c")) << "it has another name now";
+}
