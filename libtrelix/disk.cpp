@@ -54,6 +54,10 @@ void add(Job job) {
     if (!std::exchange(disk.busy, true)) std::thread(work_off).detach();
 }
 
+void report(const std::filesystem::path& file) {
+    std::fprintf(stderr, "Couldn't write %s: %s\n", file.c_str(), std::strerror(errno));
+}
+
 /// Waits when it goes out of scope, also when the guest thread is ended meanwhile: the work may use its variables.
 struct End {
     std::future<void> reached;
@@ -65,13 +69,23 @@ struct End {
 void write_soon(const std::filesystem::path& file, std::vector<u8> bytes, std::function<void()> written) {
     add({file, [file, bytes = std::move(bytes), written = std::move(written)] {
              if (!make_folder(platform::behind_links(file).parent_path()) || !platform::write_file(file, bytes))
-                 std::fprintf(stderr, "Couldn't write %s: %s\n", file.c_str(), std::strerror(errno));
+                 report(file);
              else if (written) written();
          }});
 }
 
 void write_soon(const std::filesystem::path& file, std::string_view text, std::function<void()> written) {
     write_soon(file, std::vector<u8>(text.begin(), text.end()), std::move(written));
+}
+
+void write_soon_with_backup(const std::filesystem::path& file, std::string_view text) {
+    add({file, [file, text = std::string(text)] {
+             const auto place = platform::behind_links(file);
+             if (!make_folder(place.parent_path())) return report(file);
+             std::ofstream output = open_output_file_with_backup(place);
+             output << text;
+             if (!finalize_output_file_with_backup(place, output)) report(file);
+         }});
 }
 
 void finish_writing() {

@@ -17,6 +17,9 @@ namespace trelix {
 void write_soon(const std::filesystem::path& file, std::vector<u8> bytes, std::function<void()> written = {});
 void write_soon(const std::filesystem::path& file, std::string_view text, std::function<void()> written = {});
 
+/// The same, and the version before it stays beside the file (see safe_files.hpp).
+void write_soon_with_backup(const std::filesystem::path& file, std::string_view text);
+
 /// Returns once everything handed over before is on disk, or has failed to get there.
 void finish_writing();
 

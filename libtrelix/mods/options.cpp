@@ -21,20 +21,29 @@ static std::filesystem::path path_of(const ModManifest& mod) {
     return get_app_folder() / "mod_config" / (mod.id + ".json");
 }
 
+/// Nothing when there is none that can be used.
+static std::optional<Json> read_object(const std::filesystem::path& path) {
+    const auto text = platform::read_file(path);
+    if (!text && errno == ENOENT) return std::nullopt;
+    try {
+        if (text)
+            if (Json file = platform::parse_json<Json>(*text); file.is_object()) return file;
+    } catch (const Json::exception&) { // of no use, either
+    }
+    set_aside(path); // the player may want to mend it
+    return std::nullopt;
+}
+
 /// With the mutex held.
 static Json& file_of(const ModManifest& mod) {
     const auto [place, is_new] = files.try_emplace(mod.id, Json::object());
     Json& file = place->second;
     if (!is_new) return file;
-    const auto text = platform::read_file(path_of(mod));
-    if (!text && errno == ENOENT) return file;
-    try {
-        if (text) file = platform::parse_json<Json>(*text);
-        if (text && file.is_object()) return file;
-    } catch (const Json::exception&) { // of no use, either
-    }
-    set_aside(path_of(mod)); // the player may want to mend it
-    return file = Json::object();
+    const auto path = platform::behind_links(path_of(mod)); // the backup lies beside the file, not its link
+    auto read = read_object(path);
+    if (!read) read = read_object(path.string() + ".bak"); // the version before
+    if (read) file = std::move(*read);
+    return file;
 }
 
 static const ModOption* find_option(const ModManifest& mod, std::string_view id) {
@@ -94,7 +103,7 @@ bool set_option(const ModManifest& mod, std::string_view id, const ConfigValue& 
     const std::lock_guard lock(mutex);
     Json& file = file_of(mod);
     file[option->id] = to_file(*option, value);
-    write_soon(path_of(mod), file.dump(4, ' ', false, Json::error_handler_t::replace) + '\n');
+    write_soon_with_backup(path_of(mod), file.dump(4, ' ', false, Json::error_handler_t::replace) + '\n');
     return true;
 }
 

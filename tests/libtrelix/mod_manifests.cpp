@@ -154,3 +154,20 @@ TEST_F(ModOptions, KeepWhatWasSet) {
     std::erase_if(text, [](char c) { return std::isspace(c); });
     EXPECT_EQ(text, R"({"theirs":5,"hearing":"Well","reach":4.5})");
 }
+
+TEST_F(ModOptions, ComeBackFromTheVersionBefore) {
+    const std::filesystem::path elsewhere = folder / "elsewhere.json";
+    for (const bool is_link : {false, true}) {
+        if (is_link) remove(file), create_symlink(elsewhere, file);
+        for (const char* damage : {"lost", "", "{"}) {
+            write("{}");
+            for (const double reach : {4.5, 5.0}) {
+                EXPECT_TRUE(set_option(mod, "reach", reach));
+                finish_writing();
+            }
+            if (damage == std::string_view("lost")) remove(is_link ? elsewhere : file), load_options(mod);
+            else write(damage);
+            EXPECT_TRUE(get_option(mod, "reach") == ConfigValue(4.5)) << "link " << is_link << " with " << damage;
+        }
+    }
+}
