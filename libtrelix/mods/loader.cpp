@@ -5,6 +5,7 @@
 #include "guest/stubs.hpp"
 #include "libtrelix/mods/code.hpp"
 #include "libtrelix/mods/routine_slots.hpp"
+#include "libtrelix/runtime.hpp"
 
 #include <algorithm>
 #include <cstdio>
@@ -238,11 +239,12 @@ bool is_dependency_met(u64 number, const std::string& dependency) {
     const ModManifest& manifest = get_loaded_mod(number).manifest;
     if (manifest.dependencies.contains(dependency)) return true;
     const auto wanted = manifest.optional_dependencies.find(dependency);
-    return wanted != manifest.optional_dependencies.end() &&
-           std::ranges::any_of(loaded->list, [&](const LoadedMod& other) {
-               const ModManifest& found = other.mod->manifest;
-               return found.id == dependency && is_at_least(found.version, wanted->second);
-           });
+    if (wanted == manifest.optional_dependencies.end()) return false;
+    if (dependency == "*") return is_at_least(get_project_version(), wanted->second);
+    return std::ranges::any_of(loaded->list, [&](const LoadedMod& other) {
+        const ModManifest& found = other.mod->manifest;
+        return found.id == dependency && is_at_least(found.version, wanted->second);
+    });
 }
 
 LoadResult load_mods_at(const OpenMods& mods, u32 start) {

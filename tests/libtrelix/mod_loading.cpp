@@ -3,6 +3,7 @@
 #include "libtrelix/guest_heap.hpp"
 #include "libtrelix/mods.hpp"
 #include "libtrelix/mods/exports.hpp"
+#include "libtrelix/mods/loader.hpp"
 #include "tests/libtrelix/files.hpp"
 #include "tests/libtrelix/processes.hpp"
 #include "tests/support/guest_machine.hpp"
@@ -109,10 +110,11 @@ TEST_F(ModLoading, ReplacesAndHooks) {
 }
 
 TEST_F(ModLoading, BindsModsToEachOther) {
-    add("library", R"("native": {"library": "code", "exports": ["send"], "events": ["sent"]})",
+    add("library", R"("optional_dependencies": {"*": "99.0.0"},
+        "native": {"library": "code", "exports": ["send"], "events": ["sent"]})",
         "trelix_function* sent;" // "send" is a function of the C library's, too
         "void send(uint8_t* m, trelix_context* c) { TRELIX_CALL(m, c, sent, trelix_argument(m, c, 0) * 10); }");
-    add("user", R"("dependencies": {"library": "1.0.0"}, "optional_dependencies": {"gone": ""}, "options": [
+    add("user", R"("dependencies": {"library": "1.0.0"}, "optional_dependencies": {"gone": "", "*": ""}, "options": [
         {"id": "level", "name": "Level", "type": "choice", "choices": ["low", "high"], "default": "high"},
         {"id": "word", "name": "Word", "type": "text", "default": "Ünder"}],
         "native": {"library": "code", "callbacks": {"library": {"sent": "on_sent"}, "gone": {"lost": "on_sent"}},
@@ -142,11 +144,13 @@ TEST_F(ModLoading, BindsModsToEachOther) {
                check(strcmp(text, "user") == 0, 4);
                check(trelix_call_with_text(m, c, trelix_is_dependency_met, "library") == 1, 5);
                check(trelix_call_with_text(m, c, trelix_is_dependency_met, "gone") == 0, 6);
+               check(trelix_call_with_text(m, c, trelix_is_dependency_met, "*") == 1, 7);
                trelix_call_with_text(m, c, trelix_log, "hello");
            })");
     ASSERT_TRUE(load({"user"})) << get_mod_load_report();
     EXPECT_TRUE(is_mod_auto_enabled("library"));
     EXPECT_EQ(get_needing_mod("library"), "The user");
+    EXPECT_FALSE(mods::is_dependency_met(0, "*")) << "the library would like a newer program";
 
     testing::internal::CaptureStdout();
     EXPECT_EQ(game::doubled(1), 2);
