@@ -102,13 +102,13 @@ bool bounce_off_level(const Missile& bomb, Point& next) {
     return true;
 }
 
-bool goes_off(const Bomb& bomb, const Character& thrower) {
+bool goes_off(const Bomb& bomb, const Character& thrower, float player_distance) {
     const Missile& missile = *bomb.missile;
     const bool near_only =
         thrower.kind == CharacterKind::bombing_opponent && stage_progress->difficulty != highest_difficulty;
     const double range = near_only ? 20 : 150;
     return missile.frames++ > longest_flight || bomb.bounces >= most_bounces || missile.hit_points <= 0 ||
-           range > plan_distance(*missile.position, *player_records[0]->position);
+           range > player_distance;
 }
 
 } // namespace
@@ -143,7 +143,9 @@ void thrown_bomb_update(Ptr<ObjectSlot> slot) {
         object_free(slot);
         return;
     }
-    if (thrown_bomb_move(slot) || goes_off(*bomb, thrower)) {
+    // Once it is near, it still comes a frame closer: small blasts don't reach as far as it notices him.
+    const float player_distance = plan_distance(*missile.position, *player_records[0]->position);
+    if (thrown_bomb_move(slot) || goes_off(*bomb, thrower, player_distance)) {
         thrown_bomb_explode(slot);
         object_free(slot);
         return;

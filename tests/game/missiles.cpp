@@ -162,11 +162,25 @@ TEST_F(Missiles, BombsBounceOrFindThePlayer) {
     EXPECT_LT(fly(-quarter), 3); // towards the player
     EXPECT_EQ(all<blast_zone_update>().size(), 2u);
 
+    // It has to be near before it moves, and so comes near enough to hurt.
+    const Point target = *record(player).position;
+    spawn_thrown_bomb(thrower, target.x + 160, 120, target.z, 0, 25);
+    const auto near = all<thrown_bomb_update>()[0];
+    const Missile& bomb = *near->record.as<Missile>();
+    bomb.state = Bomb::falls;
+    *bomb.motion = {-40, 0, 0};
+    thrown_bomb_update(near);
+    EXPECT_EQ(bomb.position->x, target.x + 120);
+    EXPECT_EQ(all<thrown_bomb_update>().size(), 1u);
+    thrown_bomb_update(near);
+    EXPECT_TRUE(all<thrown_bomb_update>().empty());
+    EXPECT_EQ(all<blast_zone_update>().size(), 3u);
+
     spawn_thrown_bomb(thrower, from.x, 120, from.z, 0, 25);
     record(thrower).health = 0; // it goes with him, without a blast
     step<thrown_bomb_update>();
     EXPECT_TRUE(all<thrown_bomb_update>().empty());
-    EXPECT_EQ(all<blast_zone_update>().size(), 2u);
+    EXPECT_EQ(all<blast_zone_update>().size(), 3u);
 }
 
 // --- charges ---------------------------------------------------------------------------------------------------------
