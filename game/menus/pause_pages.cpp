@@ -170,7 +170,9 @@ s32 equip_code_to_entry(s32 weapon) {
 }
 
 /// The first three always have a row, also before they are found.
-static bool has_weapon_row(s32 row) { return row < 3 || count_of(weapon_rows[row].item) != 0; }
+static bool has_weapon_row(s32 row) {
+    return row < 3 || count_of(code_to_progress_index(equip_entry_to_code(row))) != 0;
+}
 bool equip_select_prev(Ptr<s32> cursor, s32 first) { return step_to(cursor, -1, first, has_weapon_row); }
 bool equip_select_next(Ptr<s32> cursor, s32 last) { return step_to(cursor, 1, last, has_weapon_row); }
 
