@@ -11,6 +11,7 @@
 #include "game/stage/stage_steps.hpp"
 #include "game/system/bytes.hpp"
 #include "game/system/cartridge_reads.hpp"
+#include "game/system/controllers.hpp"
 #include "game/system/rumble.hpp"
 #include "game/system/serial_manager.hpp"
 #include "game/versus/match_settings.hpp"
@@ -78,6 +79,8 @@ void game_main_thread(u32) {
     case mpal: osViSetMode_trelix(video_modes + mpal_mode); break;
     default: game_halt(); // this release is for neither PAL nor anything else
     }
+    // The front end asks at once whether START is held. On the console, loading took longer than the first reading.
+    wait_for_pads();
     game_main_loop();
 }
 

@@ -68,6 +68,13 @@ void pad_read(Ptr<PadInput> input, s32 port) {
     pad_data_unlock();
 }
 
+void wait_for_pads() {
+    constexpr u64 patience = 46'875'000 / 2; // mods may have their own way to read pads, which tells nobody
+    const u64 start = osGetTime_trelix();
+    while (osRecvMesg_trelix(read_done, null, vesperin::dont_block) != 0 && osGetTime_trelix() - start < patience)
+        vesperin::yield_self();
+}
+
 // --- on the manager's thread -----------------------------------------------------------------------------------------
 
 s32 controller_read_periodic(Ptr<SerialRequest> retrace) {

@@ -119,6 +119,8 @@ TEST_F(SerialDevices, PadsReachTheGame) {
         controller_reads_off();
         buttons = 1;
         EXPECT_EQ(read(), Pad(0x4000, 0));
+        wait_for_pads(); // of the last read
+        wait_for_pads(); // none comes, and the game begins all the same
         controller_reads_on();
         EXPECT_EQ(read(), Pad(1, 1));
 

@@ -242,6 +242,8 @@ std::string quits(double seconds) {
     return list;
 }
 
+TEST_F(FrontEndWalk, WhoHoldsStartFromTheBeginningSeesThePaksFiles) { EXPECT_EQ(states("start@0+1", 2), "1 3"); }
+
 TEST_F(FrontEndWalk, ComesBackFromEachEntryOfTheMenu) {
     const std::string script = "start@1,start@2,a@3.8,start@5," + quits(7.4) + // a new game, without its first scene
                                "start@13,dd@13.3,a@13.6,a@13.9,b@15.8,b@16.8," // players against each other
