@@ -53,11 +53,11 @@ std::optional<Bytes> read_part(const Descriptor& file, std::uint64_t from, std::
     return read_into(file, from, bytes) ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
-/// The record that ends an archive; only a comment may follow it.
+/// The record that ends an archive. A comment may follow it, and bytes that were copied with the archive.
 std::optional<std::size_t> find_directory_end(std::span<const std::uint8_t> tail) {
     for (std::size_t place = tail.size() - directory_end_size + 1; place-- > 0;)
         if (number_at<std::uint32_t>(tail, place) == directory_end &&
-            number_at<std::uint16_t>(tail, place + 20) == tail.size() - place - directory_end_size)
+            number_at<std::uint16_t>(tail, place + 20) <= tail.size() - place - directory_end_size)
             return place;
     return std::nullopt;
 }

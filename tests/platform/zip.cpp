@@ -28,7 +28,8 @@ TEST(Zip, ReadsStoredAndPackedFiles) {
     file.add("a/one.txt", "one", ZipFile::Stored).add("two", long_text).add("empty", "").add("folder/", "");
     file.add("./odd", "1").add("b\\other.txt", long_text, ZipFile::Zstandard);
     for (const bool large : {false, true}) {
-        const auto zip = open(file.bytes("a comment PK\5\6 with the mark of an end", large));
+        Bytes bytes = file.bytes("a comment PK\5\6 with the mark of an end", large);
+        const auto zip = open(bytes);
         ASSERT_TRUE(zip) << large;
         EXPECT_EQ(zip->files().size(), 4u) << "no folders, and no names that could lead elsewhere";
         EXPECT_EQ(read(*zip, "b/other.txt"), long_text);
@@ -37,6 +38,11 @@ TEST(Zip, ReadsStoredAndPackedFiles) {
         EXPECT_EQ(read(*zip, "empty"), "");
         EXPECT_EQ(read(*zip, "three"), "error " + std::to_string(ENOENT));
         EXPECT_EQ(read(*zip, "two", 99'999), "error " + std::to_string(EFBIG));
+
+        bytes.resize(bytes.size() + 100);
+        const auto padded = open(bytes);
+        ASSERT_TRUE(padded) << large;
+        EXPECT_EQ(read(*padded, "two"), long_text);
     }
 }
 
