@@ -57,18 +57,22 @@ void put(const Character& actor, const Placement& at) {
 
 /// Play goes on, and nobody carries out what he should do: he stands there at once.
 void place_now(const Character& actor, const Placement& at) {
+    // What he was told before is over, and he is free for his next order.
+    if (actor.scene_action != SceneAction::none) event_wait_complete(EventWait::character_moved, actor.scene_id);
     actor.scene_action = u8(SceneAction::none);
+    actor.scene_started = 0;
+    actor.scene_flags.clear(is_busy);
     actor.kind = at.kind;
-    actor.scene_flags ^= is_busy;
     put(actor, at);
     const u8 id = actor.scene_id;
     if (id & stays_after_scene) event_wait_complete(EventWait::enemies_came, id);
     event_wait_complete(EventWait::character_placed, id);
     if (actor.heading < 0) actor.heading += placed_heading->whole_turn;
     actor.presence = Body::normal;
-    actor.flags.clear(Character::in_the_air);
+    actor.flags.clear(Character::in_the_air | Character::blends_from_pose); // or he would slide on from his old place
     *actor.size = {45, 178, 45};
     stand_at_place(actor);
+    actor.flags |= Character::blends_from_pose;
 }
 
 bool place_soon(const Character& actor, const Placement& at) {

@@ -150,12 +150,21 @@ TEST(Scripts, PlaceThePlayerWhilePlayGoesOn) {
     StoryPlay play;
     play.start(5);
     const Point start = *play.player().position;
-    const s32 aside = s32(start.x) + 100;
-    play.tell("script s\n when minutes 0\n scene player_acts\n place wren wren " + std::to_string(aside) + " 0 " +
-              std::to_string(s32(start.z)) + " 0 none here\n wait 1s\n scene ends\n");
-    play.step(20);
-    EXPECT_NEAR(play.player().position->x, aside, 5);
-    EXPECT_TRUE(play.ends_within(60));
+    const s32 aside = s32(start.x) + 100, farther = aside + 50;
+    const auto go_to = [z = std::to_string(s32(start.z))](s32 x) {
+        return " player " + std::to_string(x) + " " + z + " as_before 1 0\n";
+    };
+    play.tell("script s\n when minutes 0\n scene player_acts\n" + go_to(aside + 300) + " wait 1s\n place wren wren " +
+              std::to_string(aside) + " 0 " + std::to_string(s32(start.z)) + " 0 none here\n wait 1s\n" +
+              go_to(farther) + " wait_for figure wren\n scene ends\n");
+    play.step(50);
+    EXPECT_NEAR(play.player().position->x, aside, 5) << "she goes no farther";
+    for (int step = 0; step < 150 && !play.ends_within(1); ++step) {
+        ASSERT_GT(play.player().position->x, aside - 5);
+        ASSERT_LT(play.player().position->x, farther + 10);
+    }
+    EXPECT_TRUE(play.ends_within(1));
+    EXPECT_NEAR(play.player().position->x, farther, 10) << "her next order";
 }
 
 /// Floors call enemies without any script.
