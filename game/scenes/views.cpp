@@ -172,16 +172,18 @@ bool begin(const Movement& movement, Part part) {
 } // namespace
 
 bool view_eye_move(s32 view, u32 flags, u32 character, s32 x, s32 y, s32 z, s32 frames) {
+    if (view != game_camera && frames <= 0) return view_eye_set(view, flags, character, x, y, z);
     return begin({view, u8(flags), character, {float(x), float(y), float(z)}, frames}, Part::eye);
 }
 bool view_target_move(s32 view, u32 flags, u32 character, s32 x, s32 y, s32 z, s32 frames) {
+    if (view != game_camera && frames <= 0) return view_target_set(view, flags, character, x, y, z);
     return begin({view, u8(flags), character, {float(x), float(y), float(z)}, frames}, Part::target);
 }
 bool view_eye_set(s32 view, u32 flags, u32 character, s32 x, s32 y, s32 z) {
-    return view_eye_move(view, flags, character, x, y, z, 0);
+    return begin({view, u8(flags), character, {float(x), float(y), float(z)}, 0}, Part::eye);
 }
 bool view_target_set(s32 view, u32 flags, u32 character, s32 x, s32 y, s32 z) {
-    return view_target_move(view, flags, character, x, y, z, 0);
+    return begin({view, u8(flags), character, {float(x), float(y), float(z)}, 0}, Part::target);
 }
 
 bool view_orbit_start(s32 number, float distance, float yaw, float pitch, s32 frames) {
