@@ -6,7 +6,6 @@
 #include "game/props/messages.hpp"
 #include "game/sound/requests.hpp"
 #include "game/upward_calls.hpp"
-#include "game/weapons/blasts.hpp"
 #include "game/world/area_drawing.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/body_boxes.hpp"
@@ -139,7 +138,6 @@ void shatter_prop_update(Ptr<ObjectSlot> slot) {
         return;
     }
     if (prop.state != not_broken) ++pane.frames;
-    if (prop.state == not_broken) damage_zone_prop_test(pointer.as<Breakable>());
     object_part_matrices_build(pointer.as<PartedThing>());
     slot->drawable = 1;
 }

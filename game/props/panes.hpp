@@ -1,4 +1,5 @@
-/// Panes of glass, and the shards that their pieces leave where they meet the ground.
+/// Panes of glass, and the shards that their pieces leave where they meet the ground. Shots and scripts break them;
+/// blasts don't.
 #pragma once
 
 #include "game/props/pieces.hpp"

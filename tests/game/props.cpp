@@ -17,6 +17,7 @@
 #include "game/props/turrets.hpp"
 #include "game/scenes/special_actions.hpp"
 #include "game/system/keyed_list.hpp"
+#include "game/weapons/blasts.hpp"
 #include "game/world/map_memory.hpp"
 #include "game/world/sweeps.hpp"
 #include "tests/support/game_screen.hpp"
@@ -169,6 +170,18 @@ TEST_F(PropsInPlay, PanesLeaveNothingOrTheirFrame) {
         EXPECT_EQ(all(callback<shatter_prop_update>).size(), others + leaves_frame);
         EXPECT_EQ(prop_memory(own_memory) != 0, leaves_frame) << "it is gone for good";
     }
+}
+
+TEST_F(PropsInPlay, PanesWithstandBlasts) {
+    start(0);
+    const Point place{player().position->x, 0, player().position->z + 600};
+    const auto placed = placement(PropKind::pane, place, {60, 160, 5}, 0x50, cartridge::PropModel::pane);
+    ASSERT_TRUE(shatter_prop_spawn(placed, own_memory, 150));
+    const Prop& pane = *all(callback<shatter_prop_update>).back()->record.as<Prop>();
+    ASSERT_EQ(pane.number, 150);
+    ASSERT_TRUE(spawn_large_blast(place.x, place.y, place.z, pane.area, 0, 4));
+    step(20);
+    EXPECT_EQ(pane.state, not_broken);
 }
 
 TEST_F(PropsInPlay, PanesHearMessagesWhileTheyAreHit) {
