@@ -126,7 +126,8 @@ void put_plain_props() {
     explosion_height = 20;
     lying_weapon_turn = 0.05;
     const SparkBoxConstants& sparks = *spark_box_constants;
-    sparks.spread = 2, sparks.height_step = 20, sparks.heard_within = 1500;
+    sparks.spread = 2, sparks.height_step = 5;
+    sparks.heard_within = 700; // no softer there than near by
 
     u32 speed = 0;
     for (const float value : {2, 4, 6, 8, 10, 12, 15, 20}) lift_speeds[speed++] = value;

@@ -68,6 +68,7 @@ MapPlan cellar() {
     PropPlacement& sparks = plan.prop(first, {4430, deep, 4800}, {5, 100, 40}, PropKind::sparks);
     sparks.heading = -90;
     sparks.model = PropModel::scrap;
+    sparks.behaviour = PropPlacement::is_damaged;
     sparks.flags = PropPlacement::hears_messages;
     sparks.key = u8(key++);
     put_usable(plan, second, {5586, deep, 5700}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,

@@ -198,6 +198,18 @@ TEST_F(PropsInPlay, PanesHearMessagesWhileTheyAreHit) {
     EXPECT_EQ(pane.state, pieces_fly);
 }
 
+TEST_F(PropsInPlay, SparksFlyInTheCellar) {
+    start(17);
+    const auto are_heard = [&] {
+        sounds.clear();
+        step(150);
+        return std::ranges::any_of(sounds, [](u16 sound) { return sound == 181 || sound == 182; });
+    };
+    EXPECT_FALSE(are_heard()) << "from where she comes in";
+    *player().position = {4600, -300, 4800};
+    EXPECT_TRUE(are_heard()) << "beside the wreck";
+}
+
 TEST_F(PropsInPlay, LiftsGoTheirWayAndStayAboveTheFloor) {
     start(52);
     const Prop& lift = the_lift();
