@@ -200,13 +200,13 @@ private:
     }
 
     void aim() const {
-        if (reloads()) {
-            if (!(held & pad_r)) {
-                player.state = s16(PlayerState::stands);
-                player.flags.clear(Character::wants_to_aim);
-            }
+        if (reloads() && !(held & pad_r)) {
+            // Standing, he makes this frame's step of the reload: a second one would take another magazine.
+            player.state = s16(PlayerState::stands);
+            player.flags.clear(Character::wants_to_aim);
+        } else if (reloads()) {
             reload_step(at);
-            if ((held & pad_r) && aim_enter(at)) return;
+            if (aim_enter(at)) return;
         }
         if ((pressed & button_assignments[number].reload) && !reloads()) player_reload_start(at);
     }

@@ -700,6 +700,23 @@ TEST(PlayerActions, ReloadWhatIsLeft) {
     }
 }
 
+TEST(PlayerActions, TakeOneMagazineWheneverTheyLowerTheirAim) {
+    Play play;
+    for (u32 aimed = 1; aimed < 40; ++aimed) {
+        SCOPED_TRACE(aimed);
+        play.start_at(training, {4600, 0, 4600}, 0);
+        her().weapon = u8(Weapon::repeater);
+        her().repeater_rounds = 2;
+        carried(0) = 1;
+        play.raise_weapon();
+        play.step(1, {.held = pad_r | pad_b});
+        play.step(aimed, aim);
+        play.step(80);
+        EXPECT_EQ(her().repeater_rounds, 31);
+        EXPECT_EQ(int(carried(0)), 0);
+    }
+}
+
 TEST(PlayerActions, ClickAndThenReloadAnEmptyWeapon) {
     Play play;
     play.start_at(training, {4600, 0, 4600}, 0);
