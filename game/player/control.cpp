@@ -61,6 +61,7 @@ private:
             player.phase == MovePhase::steps)
             return;
         if (pressed & button_assignments[number].reload) player_reload_start(at);
+        if (reloads()) return; // one thing at a time, as in every later frame of it
         if (pressed & pad_c_up) player_weapon_cycle(at);
         if (pressed & pad_down) player_throw_start(at);
     }

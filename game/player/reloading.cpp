@@ -153,6 +153,14 @@ void put_shells_in(const Character& player) {
     if (!has_endless_rounds()) carried(StageProgress::shots_of_weapon_2) = u8(carries - shells);
 }
 
+/// Who drops from a ledge makes other motions, and in a match somebody may come past another weapon. Their frames would
+/// cost rounds.
+bool is_still_at_it(const Character& player) {
+    const Weapon::Class weapon = weapon_class_of(player);
+    const s16 upper = player.upper_animation;
+    return (upper == reloading[weapon] || upper == reloading_crouched[weapon]) && may_reload(player);
+}
+
 void move_rounds(const Character& player) {
     const double frame = player.upper_frame;
     const ReloadingConstants& constants = *reloading_constants;
@@ -183,7 +191,7 @@ void reload_step(Ptr<Character> at) {
     player.flags.clear(Character::fires);
     if (player.requested_upper_animation == 0) {
         if (player.flags.has(Character::upper_ended)) end_reload(player);
-        else move_rounds(player);
+        else if (is_still_at_it(player)) move_rounds(player);
     }
     const auto number = u32(player.number);
     if (player.intents.has(Character::holds_aim) && !pad_input[number].held.has(pad_r)) {

@@ -9,6 +9,7 @@
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
 #include "game/menus/menus.hpp"
+#include "game/player/reloading.hpp"
 #include "game/props/prop_kinds.hpp"
 #include "game/props/props.hpp"
 #include "game/versus/match_display.hpp"
@@ -387,8 +388,12 @@ TEST_F(Match, EverybodyIsOfferedWeapons) {
     him.position->y = prop.position->y.value();
     him.area = prop.area.value();
     him.weapon = u8(Weapon::hand_gun);
+    player_reload_start(pointer_to(him));
     prop_update(gun);
     EXPECT_EQ(him.weapon, Weapon::repeater);
+    play.step(60);
+    EXPECT_EQ(him.repeater_rounds, 30) << "his hands went on reloading";
+    EXPECT_EQ(carried(StageProgress::shots_of_weapon_1), 0);
 }
 
 TEST_F(Match, TokenBringsPointsToWhoeverCarriesIt) {

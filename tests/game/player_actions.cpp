@@ -700,6 +700,41 @@ TEST(PlayerActions, ReloadWhatIsLeft) {
     }
 }
 
+/// A reload that went on with another weapon or in another motion would lose rounds, or take a second magazine.
+TEST(PlayerActions, DoNothingElseWithTheirReload) {
+    constexpr s32 charges = 3;
+    const struct {
+        const char* name;
+        Point place;
+        float heading;
+        std::vector<std::pair<u32, HeldPad>> presses; // steps, and what is held in them
+        u16 held = 0;                                 // all the time
+    } cases[]{
+        {"change the weapon", {4600, 0, 4600}, 0, {{1, {.held = pad_b | pad_c_up}}}},
+        {"throw", {4600, 0, 4600}, 0, {{20, nothing}, {1, {.held = pad_b | pad_down}}}, pad_z},
+        {"drop from a ledge when the new magazine is in",
+         {5540, 160, 5150},
+         -pi / 2,
+         {{1, reload}, {35, nothing}, {1, act}}},
+    };
+    Play play;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        play.start_at(training, c.place, c.heading);
+        her().weapon = u8(Weapon::repeater);
+        her().repeater_rounds = 20;
+        carried(StageProgress::shots_of_weapon_1) = 2;
+        carried(charges) = 1;
+        for (auto [steps, pad] : c.presses) {
+            pad.held |= c.held;
+            play.step(steps, pad);
+        }
+        play.step(100, {.held = c.held});
+        EXPECT_EQ(her().repeater_rounds, 31);
+        EXPECT_EQ(carried(StageProgress::shots_of_weapon_1), 1);
+    }
+}
+
 TEST(PlayerActions, TakeOneMagazineWheneverTheyLowerTheirAim) {
     Play play;
     for (u32 aimed = 1; aimed < 40; ++aimed) {
