@@ -71,8 +71,9 @@ MapPlan cellar() {
     sparks.behaviour = PropPlacement::is_damaged;
     sparks.flags = PropPlacement::hears_messages;
     sparks.key = u8(key++);
-    put_usable(plan, second, {5586, deep, 5700}, 90, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
-               0x64); // the sluice
+    // The sluice's lever. One passes it on the way to the bars, and from it sees them open.
+    put_usable(plan, second, {4700, deep, 6006}, 0, PropKind::switch_box, PropModel::switch_box, ThingUse::switches,
+               0x64);
     put_item(plan, first, {5210, deep, 4720}, PropKind::remedy);
     put_item(plan, second, {5120, deep, 5620}, PropKind::remedy);
     put_item(plan, well, {6850, deep, 4500}, PropKind::scatter_gun_rounds);

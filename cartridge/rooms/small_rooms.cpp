@@ -60,7 +60,7 @@ RoomModels cellar_room() {
     }
     for (const float x : {4460.0f, 4550.0f}) put_barrel(vaults, {x, floor, 4022}, 36, 100);
     for (const float z : {5300.0f, 5390.0f}) put_barrel(vaults, {4422, floor, z}, 36, 100);
-    put_lantern(vaults, {5600, floor + low_lantern_height, 5700}, to_right, 460); // over the lever
+    put_lantern(vaults, {4700, floor + low_lantern_height, 6020}, up_plan, 460); // over the lever
     put_way_up(vaults, {4500, floor, 6020}, down_plan);
     // A sill holds the water that rises in the well's vault.
     put_box(vaults, Surface::warm_masonry, Surface::flagstones, {5780, floor, 4390}, {5800, floor + 14, 4610});

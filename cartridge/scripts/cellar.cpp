@@ -15,7 +15,8 @@ page too_dark told
 page moonlight told
   Moonlight! There are steps up.
 page shut told
-  Barred. There must be a lever.
+  Barred. Pull the lever
+  under the lantern.
 page somebody_comes told
   The way up is open.
   Somebody comes!
@@ -45,12 +46,12 @@ script foul_water = 3
 script way_is_shut
   when in_zone 1
   when flag water_has_risen 0
-  say 2s shut
+  say 3s shut
 script way_is_tried again
   when in_zone 1
   when flag water_has_risen 0
   when action_button
-  say 2s shut
+  say 3s shut
 
 script darkness
   when minutes 0

@@ -45,7 +45,7 @@ private:
         static constexpr Place yard[]{{5000, 4900}, {5000, 5900}, {5000, 6130, true}};
         static constexpr Place hall[]{{5000, 4850}, {5305, 5500},       {5305, 5640, true}, {5305, 5850},
                                       {5800, 6200}, {5920, 6200, true}, {5850, 6620}};
-        static constexpr Place cellar[]{{5010, 4800}, {5010, 5200}, {5520, 5700, true}, {4500, 5700}, {4500, 6010}};
+        static constexpr Place cellar[]{{5010, 4800}, {5010, 5200}, {4700, 5850, true}, {4500, 5700}, {4500, 6010}};
         static constexpr Place tower[]{{4500, 5480}, {4500, 4720}, {5200, 4720}, {5470, 4700, true}, {5470, 4520, true},
                                        {5200, 4720}, {4640, 4720}, {4640, 4500}, {5430, 4500},       {5430, 5590}};
         static constexpr Place roof[]{{6080, 3930, true}};
