@@ -255,7 +255,7 @@ void character_state_drop_down(Ptr<Character> at) {
         request_animation(player, motions::lands);
         player.phase = u8(turns);
         player.state = s16(PlayerState::stands);
-        player.flags.clear(Character::in_the_air);
+        player.flags.clear(Character::in_the_air | Character::hidden); // who was hit above may still blink
         player.intents.clear(drops_from_upper_floor);
     } else {
         timed_turn_step(player);

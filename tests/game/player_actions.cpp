@@ -303,6 +303,21 @@ TEST(PlayerActions, KeepTheLargeMagazine) {
     EXPECT_EQ(carried(StageProgress::large_magazine), 1) << "and so does the next one";
 }
 
+/// Who is hit blinks for longer than a drop takes.
+TEST(PlayerActions, AreSeenAgainBelowALedge) {
+    Play play;
+    for (const u32 frame : {0u, 1u, 2u, 3u}) { // of the blinking
+        play.start_at(training, {5540, 160, 5150}, -pi / 2);
+        play.step(frame);
+        her().presence = u16(Body::hit);
+        her().hit_timer = 70;
+        play.step(1, act);
+        ASSERT_EQ(her().state, PlayerState::drops_from_ledge);
+        ASSERT_TRUE(play.comes_to(PlayerState::stands));
+        EXPECT_FALSE(her().flags.has(Character::hidden));
+    }
+}
+
 /// Nothing in the game sets these states; whoever does, as mods may, gets her back.
 TEST(PlayerActions, ComeBackFromStatesThatOthersSet) {
     Play play;
