@@ -221,6 +221,7 @@ bool character_node_follow_step(Ptr<Character> at) {
 
     player.state = s16(PlayerState::drops_from_ledge);
     player.phase = u8(MovePhase::starts);
+    player.flags.clear(Character::may_not_aim); // he may have rolled here
     player.turn_frames = 4;
     player.turn_step = float(edge.bearing * constants.ledge_turn);
     request_animation(player, standing->of_weapon(player));

@@ -23,6 +23,7 @@
 #include "game/world/zones.hpp"
 #include "tests/support/sanitizers.hpp"
 #include "tests/support/stage_play.hpp"
+#include "tests/support/steering.hpp"
 
 #include <gtest/gtest.h>
 
@@ -118,6 +119,26 @@ TEST(PlayerActions, RollHeadOverHeels) {
     EXPECT_GT(lasts, 15);
     EXPECT_GT(head_below_hip, 30);
     EXPECT_GT(std::abs(her().position->z - start), 150);
+}
+
+/// A second press at the edge ends the roll with a drop.
+TEST(PlayerActions, AimBelowALedgeToWhichTheyRolled) {
+    constexpr u8 hall = 16;
+    Play play;
+    play.start_at(hall, {4100, 160, 4600}, pi / 2);
+    play.step(10, {.held = pad_z});
+    const auto runs = [](u16 buttons) {
+        HeldPad pad = push_toward(4400, 4600);
+        pad.held = u16(pad_z | buttons);
+        return pad;
+    };
+    for (int i = 0; i < 8; ++i) play.step(1, runs(0));
+    play.step(1, runs(pad_a));
+    ASSERT_TRUE(her().flags.has(Character::may_not_aim));
+    for (int i = 0; i < 60 && her().state == PlayerState::moves; ++i) play.step(1, runs(i % 2 ? pad_a : 0));
+    ASSERT_EQ(her().state, PlayerState::drops_from_ledge);
+    EXPECT_TRUE(play.comes_to(PlayerState::stands));
+    EXPECT_TRUE(play.comes_to(PlayerState::aims, aim));
 }
 
 /// Everything that he does on his own or with somebody, from a press to standing again.
