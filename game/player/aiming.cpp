@@ -474,6 +474,7 @@ void aiming_state_handler(Ptr<Character> at) {
 
     const bool is_firing = player.flags.has(Character::fires) && !player.flags.has(Character::upper_ended);
     if (!player.flags.has(Character::on_stairs) && !is_firing && follow_crouch_button(player)) change_height(player);
+    if (player.state != PlayerState::aims) player.flags.clear(Character::fires); // the weapon may still kick
     if (!player_mode_bits.has(one_player)) put_empty_weapon_away(player);
 }
 

@@ -574,6 +574,32 @@ TEST(PlayerActions, FireAsFastAsTheWeaponsDo) {
     }
 }
 
+/// Who turns as she fires can walk on while a scatter gun still kicks. Who leans out past a wall can go back behind it.
+TEST(PlayerActions, ThrowOutOneCasingForAShot) {
+    constexpr u16 bounces = 82; // three times for each
+    const struct {
+        Point place;
+        HeldPad before, after;
+        s8 turn;
+        u32 lets_go; // so many steps after the shot
+    } cases[]{{{4600, 0, 4600}, nothing, {.stick_x = 60, .stick_y = 60}, 60, 0}, {{5045, 0, 4955}, act, nothing, 0, 8}};
+    Play play;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.place.x);
+        play.start_at(training, c.place, 0);
+        her().weapon = u8(Weapon::scatter_gun);
+        play.step(1, c.before);
+        play.step(30);
+        play.raise_weapon();
+        play.step(40, {.held = aim.held, .stick_x = c.turn});
+        play.step(1, {.held = fire.held, .stick_x = c.turn});
+        StagePlay::sounds.clear();
+        play.step(c.lets_go, aim);
+        play.step(90, c.after);
+        EXPECT_EQ(std::ranges::count(StagePlay::sounds, bounces), 3);
+    }
+}
+
 /// Only a scatter gun's shots spread, and some of them follow later.
 TEST(PlayerActions, SpreadAsTheWeaponsDo) {
     constexpr float step = 0.02f; // from pellet to pellet
