@@ -317,7 +317,8 @@ void put_water() {
     rings.bob->turn = turn;
     rings.bob->times = 1;
     rings.growth = 0.025;
-    rings.final_size = rings.water_size = 1;
+    rings.final_size = 1;
+    rings.water_size = 0.4; // a runner's end when they have faded: flashes of weapons need the room
     for (u32 i = 0; i < water_ring_bobs.count; ++i) {
         water_ring_bobs[i].turn = turn;
         water_ring_bobs[i].times = 1;
@@ -350,7 +351,7 @@ void put_water() {
     const WaterConstants& water = *water_constants;
     water.drift = 0.004;
     water.wave_speed = 0.15;
-    water.surface_depth = 5;
+    water.surface_depth = 0; // feet have to come below it in the yard's ford
     water.highest_waves = 8;
     water.waves_grow = 0.2;
     water.lowest_waves = 2;

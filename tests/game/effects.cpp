@@ -386,7 +386,7 @@ TEST_F(Effects, WaterComesWhenItIsToldTo) {
     ASSERT_TRUE(spawn_water());
     EXPECT_EQ(objects(), 1 + 9 + 15u); // leaves room for others
     step();
-    EXPECT_EQ(water_height, -95);
+    EXPECT_EQ(water_height, -90);
     const Point eye{6000, 200, 4300}, target{6000, -90, 4700}; // beside the room's floor
     const Picture dry = look(eye, target);
     keyed_list_add(for_props, 0x106, 0, 0);
@@ -407,7 +407,7 @@ TEST_F(Effects, WaterComesWhenItIsToldTo) {
     EXPECT_EQ(all<water_ring_update>().size(), 1u);
     for (int frame = 0; frame < 20; ++frame) foot(-120);
     EXPECT_EQ(foot(-120), 0);
-    EXPECT_EQ(all<water_ring_update>().size(), 1u);
+    EXPECT_TRUE(all<water_ring_update>().empty());
 
     // The tiles join: each is next to the centre's, and waves end as they begin.
     EXPECT_EQ(wave_mesh[0].position[1], wave_mesh[30].position[1]);
@@ -424,7 +424,7 @@ TEST_F(Effects, WaterThatHasComeStaysUp) {
     current_map = 20;
     const auto height_after = [](int frames) {
         step(frames);
-        return water_height + 5;
+        return water_height.value();
     };
     game_flag_set(99, 0);
     ASSERT_TRUE(spawn_water());

@@ -3,6 +3,7 @@
 #include "cartridge/points.hpp"
 #include "game/camera/camera.hpp"
 #include "game/characters/damage.hpp"
+#include "game/effects/rings.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/plan_geometry.hpp"
@@ -865,6 +866,14 @@ TEST(PlayerActions, TakeDamage) {
         EXPECT_EQ(player_scores[1], 0);
         EXPECT_EQ(player_deaths[1], c.deaths);
     }
+}
+
+// --- where he goes ---------------------------------------------------------------------------------------------------
+
+TEST(PlayerActions, LeaveRingsOnTheFord) {
+    Play play;
+    play.start_at(0, {4000, -100, 5400}, pi / 2);
+    EXPECT_GE(play.until([] { return count(callback<water_ring_update>) > 1; }, {.stick_y = 80}), 0);
 }
 
 // --- speed -----------------------------------------------------------------------------------------------------------
