@@ -59,6 +59,11 @@ void look_at(const Camera& camera, const Character& him, const Character& other)
     other.notices.clear(mark);
 }
 
+/// Who falls or goes may still be marked.
+bool is_in_sight(const Camera& camera, const Character& other) {
+    return takes_part(other) && other.notices.has(sight_marks[u32(camera.view)]);
+}
+
 } // namespace
 
 void camera_lock_on_scan(Ptr<ObjectSlot> slot) {
@@ -86,8 +91,7 @@ void camera_lock_on_toggle(Ptr<ObjectSlot> slot) {
     for (u32 i = 0; i < characters.count; ++i) {
         const Character& other = characters[i];
         const float distance = other.view_distances[s32(measuring_view(camera))];
-        if (!other.notices.has(sight_marks[u32(camera.view)]) || other.slot == slot->owner || !(distance < nearest))
-            continue;
+        if (!is_in_sight(camera, other) || other.slot == slot->owner || !(distance < nearest)) continue;
         nearest = distance;
         camera.locked = pointer_to(other);
     }
@@ -109,7 +113,7 @@ void camera_lock_on_cycle(Ptr<ObjectSlot> slot, bool to_the_left) {
         const Character& other = characters[i];
         const float bearing = other.view_bearings[view];
         const bool is_between = to_the_left ? bearing > now && bearing < best : bearing < now && bearing > best;
-        if (!is_between || !other.notices.has(sight_marks[u32(camera.view)])) continue;
+        if (!is_between || !is_in_sight(camera, other)) continue;
         best = bearing;
         next = pointer_to(other);
     }

@@ -525,8 +525,25 @@ TEST(Cameras, LockOnToWhomTheySee) {
     ASSERT_TRUE(target);
     target->health = 0;
     watch(1);
-    EXPECT_TRUE(f.camera().locked);
-    EXPECT_NE(f.camera().locked, target);
+    const Ptr<Character> next = f.camera().locked;
+    EXPECT_TRUE(next);
+    EXPECT_NE(next, target);
+
+    // Who has gone isn't found any more, as near as he was. The view looks at him in every eighth frame only.
+    press(lock_button);
+    const Point near = place_ahead(*f.camera().position, f.camera().yaw, 350);
+    *next->position = near;
+    next->joints[Bone::head] = Point{near.x, 152, near.z};
+    const s16 role = next->role;
+    for (int frame = 0; frame < 8; ++frame) {
+        next->role = role;
+        watch(15);
+        next->role = s16(Character::free);
+        press(lock_button);
+        EXPECT_TRUE(f.camera().locked);
+        EXPECT_NE(f.camera().locked, next);
+        press(lock_button);
+    }
 }
 
 // --- places with a camera of their own -------------------------------------------------------------------------------
