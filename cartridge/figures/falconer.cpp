@@ -48,6 +48,7 @@ static FigureModel cloaked(const Material& hood, const Material& robe) {
                   {level(97, 13.4, 10.2), level(80, 17, 13.4), level(56, 21, 17, 0, -1), level(30, 25, 21, 0, -3)})
         .part(-14, 188);
     model.bear_flames();
+    model.stay_fine();
     return model;
 }
 

@@ -297,6 +297,10 @@ FigureModel::Lists FigureModel::write(Block& block) const {
 
     Lists lists;
     for (int detail = 1; detail <= 3; ++detail) {
+        if (stays_fine && detail == 2) {
+            lists[1] = lists[0];
+            continue;
+        }
         for (u32 model = 0; model < bone_model_count; ++model) {
             Commands commands;
             const Material* worn = nullptr;

@@ -74,6 +74,9 @@ public:
         return shape;
     }
 
+    /// Opponents wear the middle models at any distance, so these are as fine as the near ones.
+    void stay_fine() { stays_fine = true; }
+
     /// Who bears a flame thrower: the game calls a list for the fuel on his back, at a fixed place among his models.
     void bear_flames() { bears_flames = true; }
 
@@ -88,7 +91,7 @@ private:
 
     std::vector<Shape> shapes;
     float fineness;
-    bool bears_flames = false;
+    bool bears_flames = false, stays_fine = false;
 };
 
 // --- textures --------------------------------------------------------------------------------------------------------

@@ -180,13 +180,6 @@ void find_in_view(const Character& enemy, float reach, const ViewScale& view) {
 
     if (object_in_view_test(enemy.position, reach)) enemy.flags.clear(Character::out_of_view);
     else enemy.flags |= Character::out_of_view;
-
-    const EnemyUpdateConstants& constants = *enemy_update_constants;
-    const float distance = enemy.view_distances[0];
-    character_show_detail(enemy, event_camera_on             ? 2
-                                 : distance < constants.near ? 1
-                                 : distance > constants.far  ? 3
-                                                             : 2);
 }
 
 void find_player(const Character& enemy) {
@@ -224,6 +217,16 @@ bool leaves(const Character& enemy) {
     if (--countdown != 0 || enemy.area == areas.first || enemy.area == areas.second) return false;
     enemy.notices |= left_behind;
     return true;
+}
+
+/// Opponents don't: they wear the same models near and far.
+void choose_detail(const Character& enemy) {
+    const EnemyUpdateConstants& constants = *enemy_update_constants;
+    const float distance = enemy.view_distances[0];
+    character_show_detail(enemy, event_camera_on             ? 2
+                                 : distance < constants.near ? 1
+                                 : distance > constants.far  ? 3
+                                                             : 2);
 }
 
 void look_at_player(const Character& enemy) {
@@ -302,6 +305,7 @@ void ai_character_frame(Ptr<ObjectSlot> slot) {
     find_in_view(enemy, reach, *enemy_update_constants->view);
     if (enemy.area != player_of_enemies().area && enemy.area != current_areas[0].second)
         enemy.flags |= Character::out_of_view;
+    choose_detail(enemy);
     find_player(enemy);
     if (leaves(enemy)) return enter(enemy, EnemyState::goes);
 

@@ -47,7 +47,7 @@ union ViewScale {
 };
 static_assert(fits(&ViewScale::half_angle, &ViewScale::half_height));
 
-/// How the player sees him, who reaches so far to all sides: where on the screen, how far away, and in how much detail.
+/// How the player sees him, who reaches so far to all sides: where on the screen, and how far away.
 void find_in_view(const Character& enemy, float reach, const ViewScale& view);
 /// Where the player is, as he sees it.
 void find_player(const Character& enemy);

@@ -399,6 +399,18 @@ TEST_F(Opponents, AreDrawnWhileTheirBoxIsInView) {
     EXPECT_FALSE(opponent.flags.has(Character::out_of_view));
 }
 
+/// A cartridge may have just one set of models for their fights.
+TEST_F(Opponents, LookTheSameFromNearAndFar) {
+    play.begin(roof);
+    const Character& opponent = play.bring(1);
+    for (const float away : {300.0f, 2000.0f}) {
+        const Point eye = *cameras[0]->position;
+        *opponent.position = {eye.x + away, 0, eye.z};
+        ai_view_and_steer(pointer_to(opponent));
+        EXPECT_EQ(opponent.detail, 2) << away;
+    }
+}
+
 TEST_F(Opponents, DieInABeam) {
     play.begin(roof);
     play.bring(1);
