@@ -290,7 +290,9 @@ void ai_defeat_wait(Ptr<Character> opponent) {
 
 s32 ai_defeat_finish(Ptr<Character> opponent) {
     const auto& step = memory().defeat_step;
-    if (step == DefeatStep::leaves) {
+    if (step < DefeatStep::leaves) return frame_goes_on;
+    // Several who fall together share the steps, but what each of them holds has to see him leave.
+    if (step == DefeatStep::leaves || !opponent->flags.has(Character::leaves)) {
         constexpr u16 humming_channel = 6;
         step = s16(DefeatStep::is_gone);
         opponent->flags |= Character::leaves;
@@ -298,14 +300,13 @@ s32 ai_defeat_finish(Ptr<Character> opponent) {
             if (sound_restart_hook == callback<ai_ambient_sound>) sound_restart_hook = null;
             sound_stop(humming_channel, 0);
         }
-    } else if (step == DefeatStep::is_gone) {
-        opponent_present = 0;
-        opponent_life_shown = 0;
-        tex3d_slot_release(opponent);
-        object_free(opponent->slot);
-        return frame_ends;
+        return frame_goes_on;
     }
-    return frame_goes_on;
+    opponent_present = 0;
+    opponent_life_shown = 0;
+    tex3d_slot_release(opponent);
+    object_free(opponent->slot);
+    return frame_ends;
 }
 
 // --- what follows a motion -------------------------------------------------------------------------------------------

@@ -8,6 +8,7 @@
 #include "game/objects/model_drawing.hpp"
 #include "game/player/reloading.hpp"
 #include "game/weapons/blasts.hpp"
+#include "game/weapons/hand/hand_weapons.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/sweeps.hpp"
@@ -419,6 +420,23 @@ TEST_F(Opponents, DieInABeam) {
     EXPECT_EQ(opponent_mind->health, 0);
     for (int i = 0; i < 400 && !play.is_gone(); ++i) play.step(1);
     EXPECT_TRUE(play.is_gone());
+}
+
+/// A cartridge may call several, who share one mind.
+TEST_F(Opponents, TakeTheirWeaponsAlongWhenSeveralFall) {
+    play.begin(roof);
+    for (const s16 cloak : {1, 2, 3}) spawn_map_entry_characters(cloak, of_class);
+    play.step(60);
+    opponent_mind->health = 1;
+    for (u32 i = 0; i < characters.count; ++i)
+        if (characters[i].role == Character::opponent) characters[i].phase |= was_shot;
+    for (int i = 0; i < 600 && !play.is_gone(); ++i) play.step(1);
+    ASSERT_TRUE(play.is_gone());
+    play.step(2);
+    for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next) {
+        if (slot->update != callback<weapon_effect_update>) continue;
+        EXPECT_EQ(slot->owner, player().slot);
+    }
 }
 
 TEST_F(Opponents, CanBeShotAfterARocketHasHitThem) {
