@@ -20,7 +20,7 @@ constexpr auto& list = main_gfx_pointer;
 struct Look {
     s32 letter_width, height;
     TextRecord::Kind font;
-    u8 red = 255, green = 255, blue = 255, alpha = 255;
+    u8 red = 0, green = 0, blue = 0, alpha = 0; // none: that of all texts
 };
 constexpr Look small_text{8, 8, TextRecord::small}, points_look{8, 8, TextRecord::small, 255, 192, 96, 255},
     news_look{8, 8, TextRecord::small, 96, 255, 240, 216}, sum_look{10, 16, TextRecord::tall_digits, 249, 144, 35, 255},
@@ -36,7 +36,7 @@ struct Sheet {
         const Local<char, 64> text;
         format_string(text, format, PackedArguments<2>(arguments...));
         room = menu_add_text_item(count, room, x, y, text, look.letter_width, look.height, look.font);
-        sprite_set_rgba_bytes(last(), look.red, look.green, look.blue, look.alpha);
+        if (look.alpha != 0) sprite_set_rgba_bytes(last(), look.red, look.green, look.blue, look.alpha);
         screen_item_count = ++count;
     }
     void add_clock(s32 x, s32 y, u32 frames) {

@@ -152,6 +152,7 @@ TEST_F(MenuWalk, StagesAreWorthTheirPoints) {
     play.start(0);
     const StageProgress& stage = *stage_progress;
     const s32 best = best_of(1, 3);
+    text_template->green = 77; // plain texts are as the cartridge has them
     for (const auto& c : cases) {
         SCOPED_TRACE(c.points);
         stage.difficulty = 1;
@@ -171,6 +172,7 @@ TEST_F(MenuWalk, StagesAreWorthTheirPoints) {
             EXPECT_EQ(game_record->score, 5000 + c.points);
             EXPECT_EQ(best_scores[best], c.points);
             EXPECT_EQ(starred_items[0] >= 0, c.points >= 1000);
+            EXPECT_EQ(screen_items->sprite->green, 77);
         }
     }
 }
