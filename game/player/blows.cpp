@@ -148,18 +148,19 @@ void recovery_state_handler(Ptr<Character> at) {
     make_safe(player);
     player.state = s16(PlayerState::ends_reaction);
 
-    if (player.flags.has(Character::has_own_animations)) return character_stand_after_blow(at);
-    const bool crouches = player.flags.has(Character::crouches);
-    const s16 ended = player.upper_animation, stands = standing->of_weapon(player);
+    constexpr s16 nothing = -1;
     const auto after = [&](const auto& upright, const auto& crouched) {
-        return crouches ? animation_after(crouched, ended, stands) : animation_after(upright, ended, stands);
+        const s16 ended = player.upper_animation;
+        return player.flags.has(Character::crouches) ? animation_after(crouched, ended, nothing)
+                                                     : animation_after(upright, ended, nothing);
     };
-    switch (weapon_class_of(player)) {
-    case Weapon::one_hand: return request_animation(player, after(recoveries, recoveries_crouched));
-    case Weapon::launcher_class:
-        return request_animation(player, after(recoveries_launcher, recoveries_launcher_crouched));
-    default: request_animation(player, after(recoveries_both_hands, recoveries_both_hands_crouched));
-    }
+    const Weapon::Class weapon = weapon_class_of(player);
+    const s16 next = weapon == Weapon::one_hand         ? after(recoveries, recoveries_crouched)
+                     : weapon == Weapon::launcher_class ? after(recoveries_launcher, recoveries_launcher_crouched)
+                                                        : after(recoveries_both_hands, recoveries_both_hands_crouched);
+    if (next == nothing) request_animation(player, standing->of(player));
+    else if (player.flags.has(Character::has_own_animations)) character_stand_after_blow(at);
+    else request_animation(player, next);
 }
 
 // --- blows -----------------------------------------------------------------------------------------------------------

@@ -1,10 +1,13 @@
 /// The player as he is played: through the pad, on the sample's maps, with camera and all.
 #include "cartridge/maps/maps.hpp"
 #include "game/camera/camera.hpp"
+#include "game/characters/hit_reactions.hpp"
 #include "game/characters/model_data.hpp"
+#include "game/characters/stances.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
+#include "game/player/blows.hpp"
 #include "game/player/gait.hpp"
 #include "game/player/player_update.hpp"
 #include "game/player/states.hpp"
@@ -535,6 +538,24 @@ TEST(Player, BringsToAMatchWhatHisKindHas) {
         EXPECT_EQ(player_teams[i], players[i].team);
         EXPECT_EQ(player.health, 100);
         EXPECT_TRUE(cameras[i]);
+    }
+}
+
+/// A cartridge needn't say what follows each fall of those who have animations of their own.
+TEST(Player, StandsAsHisKindAfterAFallThatNothingFollows) {
+    Play play;
+    start_match(play, {CharacterKind::player, CharacterKind::burning_opponent});
+    const Character& burning = play.player(1);
+    constexpr s32 kind = CharacterKind::burning_opponent - CharacterKind::first_opponent;
+    constexpr s16 stands = 1, after_fall = 16;
+    standing->by_kind[kind] = stands;
+    opponents_after_blow[kind] = after_fall;
+    burning.weapon = u8(Weapon::hand_gun);
+    for (const bool is_followed : {true, false}) {
+        recoveries[0].ended = is_followed ? burning.upper_animation.value() : s16(-1);
+        burning.flags |= Character::ended;
+        recovery_state_handler(pointer_to(burning));
+        EXPECT_EQ(burning.requested_animation, is_followed ? after_fall : stands);
     }
 }
 
