@@ -271,7 +271,7 @@ void finish_menu(Ptr<ObjectSlot> host, const MenuRecord& menu) {
     case MenuId::yes_no:
     case MenuId::save_question: menu.may_go_back = false; break;
 
-    case MenuId::match_pause: // 16 times the cursor, and the player who pauses
+    case MenuId::match_pause: // 16 times the cursor, and the pad that paused
         menu.cursor = parameter / 16;
         menu.pads = parameter & 12 ? u8(all_pads) : u8(1 << (parameter & 3));
         break;

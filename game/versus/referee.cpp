@@ -26,7 +26,7 @@
 namespace game {
 namespace {
 
-constexpr Global<0x8010F84C, u32> pausing_player;
+constexpr Global<0x8010F84C, u32> pausing_pad;
 constexpr Ptr<MenuRecord> pause_menu(0x8029C600);
 
 // --- the beginning ---------------------------------------------------------------------------------------------------
@@ -121,16 +121,17 @@ void toggle_play() { game_mode_bits ^= play_is_updated | dialog_is_updated; }
 
 void open_pause_menu(Ptr<ObjectSlot> referee) {
     rumble_switch(false); // until the menu closes
-    menu_open(MenuId::match_pause, referee, pause_menu, -1, -1, s32(pausing_player));
+    menu_open(MenuId::match_pause, referee, pause_menu, -1, -1, s32(pausing_pad));
 }
 
+/// Anybody with a controller may, also somebody who only watches.
 bool pause_if_wanted(Ptr<ObjectSlot> referee) {
-    for (u32 player = 0; player < player_count; ++player) {
-        if (!pad_input[player].pressed.has(pad_start)) continue;
+    for (u32 pad = 0; pad < pad_input.count; ++pad) {
+        if (!pad_input[pad].pressed.has(pad_start)) continue;
         wait_for_graphics_tasks();
         toggle_play();
         match_phase = match_is_paused;
-        pausing_player = player;
+        pausing_pad = pad;
         open_pause_menu(referee);
         return true;
     }

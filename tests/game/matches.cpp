@@ -200,16 +200,18 @@ TEST_F(Match, GoesOnWithTheNextCharacters) {
     EXPECT_EQ(results().substr(0, 2), "LW");
 }
 
-TEST_F(Match, IsPausedAndLeftByAnyPlayer) {
-    constexpr u32 pads[]{0, 1, 3};
+TEST_F(Match, IsPausedAndLeftFromAnyPad) {
     constexpr struct {
+        u32 pad, players;
         s32 line;
         MatchOutcome outcome;
-    } choices[]{{1, MatchOutcome::next_round}, {2, MatchOutcome::to_settings}, {3, MatchOutcome::over}};
-    for (size_t i = 0; i < std::size(choices); ++i) {
-        const u32 pad = pads[i];
-        SCOPED_TRACE(pad);
-        play.begin(4, MatchSettings::free_for_all);
+    } cases[]{{0, 4, 1, MatchOutcome::next_round},
+              {1, 4, 2, MatchOutcome::to_settings},
+              {3, 4, 3, MatchOutcome::over},
+              {3, 2, 3, MatchOutcome::over}}; // he only watches
+    for (const auto& [pad, players, chosen, outcome] : cases) {
+        SCOPED_TRACE(std::to_string(pad) + " of " + std::to_string(players));
+        play.begin(players, players == 2 ? s32(last_one_standing) : s32(MatchSettings::free_for_all));
         const u32 before = played_frames;
         play.press(pad, pad_start);
         play.step(20);
@@ -223,10 +225,10 @@ TEST_F(Match, IsPausedAndLeftByAnyPlayer) {
         play.step(5);
         play.press(pad, pad_start);
         play.step(20);
-        for (s32 line = 0; line < choices[i].line; ++line) play.press(pad, pad_down);
+        for (s32 line = 0; line < chosen; ++line) play.press(pad, pad_down);
         play.press(pad, pad_a);
         ASSERT_TRUE(play.within(60, [] { return match_phase == 0; }));
-        EXPECT_EQ(match_outcome, choices[i].outcome);
+        EXPECT_EQ(match_outcome, outcome);
     }
 }
 
