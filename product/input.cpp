@@ -1,5 +1,6 @@
 #include "product/input.hpp"
 
+#include "game/front_end/front_end.hpp"
 #include "product/controls.hpp"
 #include "product/render_context.hpp"
 #include "product/scripted_presses.hpp"
@@ -108,6 +109,10 @@ std::string key_name(u16 wanted) {
     for (const auto& [key, button] : keyboard_buttons)
         if (button == wanted) return name_of(key);
     return "";
+}
+u16 look_button(bool right) {
+    constexpr u8 as_named = 2;
+    return right == ((game::first_players_controls() & as_named) != 0) ? pad::c_right : pad::c_left;
 }
 std::string stick_key_names() {
     std::string names;
@@ -252,7 +257,7 @@ std::string name_of_button(char letter) {
                                       {'>', pad::c_right, GameAction::LookRight}};
     const auto button = std::ranges::find(buttons, letter, &Button::letter);
     if (button == std::end(buttons)) return {letter};
-    if (plays_by_keyboard) return key_name(button->bit);
+    if (plays_by_keyboard) return key_name(letter == '<' || letter == '>' ? look_button(letter == '>') : button->bit);
     const ButtonLayout layout = resolve_controls_layout(get_controls_settings());
     const auto bound = std::ranges::find(layout.actions, button->action);
     if (bound == layout.actions.end()) return {letter};

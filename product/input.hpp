@@ -76,6 +76,8 @@ PadReport read_pad_state(u32 number);
 
 /// The key for a console pad's button, as the player's keyboard has it.
 std::string key_name(u16 button);
+/// The C button that turns the first player's view this way: the game's own options may have the two change places.
+u16 look_button(bool right);
 /// The keys for the stick: up, left, down, right.
 std::string stick_key_names();
 /// What the first player presses for the button A, B, Z, R or L, or the upper C button (U), on the device that he used

@@ -599,6 +599,9 @@ void demo_controls_set() {
     set_first_player_kind(demo_kind);
 }
 void demo_controls_restore() { set_first_player_kind(kind_before_demo); }
+u8 first_players_controls() {
+    return demo_counter != 0 ? kind_before_demo.value() : options->control_options[0].value();
+}
 
 // --- menus -----------------------------------------------------------------------------------------------------------
 

@@ -98,6 +98,7 @@ void demo_controls_set();
 GUEST_ROUTINE(0x8008F318, demo_controls_set);
 void demo_controls_restore();
 GUEST_ROUTINE(0x8008F350, demo_controls_restore);
+u8 first_players_controls(); // as he has set them, also during a demonstration
 
 // --- menus -----------------------------------------------------------------------------------------------------------
 

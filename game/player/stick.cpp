@@ -44,17 +44,18 @@ void stick_record_update(Ptr<Character> at) {
     stick.frames_without_buttons = pressed ? 0 : stick.frames_without_buttons + 1;
 }
 
-void player_button_assignment_set(s32 player) {
-    struct Preset {
-        u16 action, reload, third;
-    };
-    constexpr Preset presets[]{
+ButtonSet button_set(u8 control_options) {
+    constexpr ButtonSet sets[]{
         {pad_a, pad_b, pad_c_down}, {pad_a, pad_c_down, pad_b}, {pad_b, pad_a, pad_c_down}, {pad_b, pad_c_down, pad_a}};
-    const Preset& preset = presets[options->control_options[player] >> 6];
+    return sets[control_options >> 6];
+}
+
+void player_button_assignment_set(s32 player) {
+    const ButtonSet set = button_set(options->control_options[player]);
     const ButtonAssignment& buttons = button_assignments[u32(player)];
-    buttons.action = preset.action;
-    buttons.reload = preset.reload;
-    buttons.third = preset.third;
+    buttons.action = set.action;
+    buttons.reload = set.reload;
+    buttons.third = set.third;
 }
 
 void forget_pushes(const Character& player) {

@@ -13,6 +13,11 @@ GUEST_ROUTINE(0x800AD610, stick_record_reset);
 void stick_record_update(Ptr<Character> player);
 GUEST_ROUTINE(0x800AD6BC, stick_record_update);
 
+/// Which buttons have which function under a player's options.
+struct ButtonSet {
+    u16 action, reload, third;
+};
+ButtonSet button_set(u8 control_options);
 /// Gives the buttons to their functions, as the player has set it.
 void player_button_assignment_set(s32 player);
 GUEST_ROUTINE(0x800AD8F0, player_button_assignment_set);

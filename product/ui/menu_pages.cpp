@@ -1,6 +1,7 @@
 #include "product/ui/menu_pages.hpp"
 
-#include "game/world/player_controls.hpp"
+#include "game/front_end/front_end.hpp"
+#include "game/player/stick.hpp"
 #include "product/checkpoint_snapshots.hpp"
 #include "product/input.hpp"
 #include "product/levels.hpp"
@@ -21,22 +22,26 @@ static void display_page(MenuScreen& screen, MenuTurn& turn) {
     screen.end();
 }
 
-/// The game's own options may have A, B and the lower C button change places. Before the first stage none is chosen.
-static std::pair<std::string, u16> assigned(const char* task, u16 chosen, u16 usual) {
-    const u16 button = chosen ? chosen : usual;
-    return {std::string(task) + (button == pad::a ? " (A)" : button == pad::b ? " (B)" : " (C down)"), button};
+/// The game's own options may have A, B and the lower C button change places, and the two that look aside.
+static std::pair<std::string, u16> assigned(const char* task, u16 button) {
+    const char* const name = button == pad::a        ? " (A)"
+                             : button == pad::b      ? " (B)"
+                             : button == pad::c_down ? " (C down)"
+                             : button == pad::c_left ? " (C left)"
+                                                     : " (C right)";
+    return {std::string(task) + name, button};
 }
 
 static void keyboard_page(MenuScreen& screen, MenuTurn& turn) {
-    const game::ButtonAssignment& buttons = game::button_assignments[0];
-    const std::pair<std::string, u16> rows[]{assigned("Use things, fire", buttons.action, pad::a),
-                                             assigned("Reload", buttons.reload, pad::b),
+    const game::ButtonSet buttons = game::button_set(game::first_players_controls());
+    const std::pair<std::string, u16> rows[]{assigned("Use things, fire", buttons.action),
+                                             assigned("Reload", buttons.reload),
                                              {"Aim (R)", pad::r},
                                              {"Crouch (Z)", pad::z},
                                              {"Next weapon (C up)", pad::c_up},
-                                             assigned("Follow an enemy", buttons.third, pad::c_down),
-                                             {"Look left (C left)", pad::c_left},
-                                             {"Look right (C right)", pad::c_right},
+                                             assigned("Follow an enemy", buttons.third),
+                                             assigned("Look left", look_button(false)),
+                                             assigned("Look right", look_button(true)),
                                              {"Throw a charge (pad down)", pad::d_down},
                                              {"L", pad::l},
                                              {"Pause (Start)", pad::start}};

@@ -1,5 +1,6 @@
 #include "product/input.hpp"
 
+#include "game/stage/options.hpp"
 #include "libtrelix/runtime.hpp"
 #include "product/controls.hpp"
 #include "product/program.hpp"
@@ -7,6 +8,7 @@
 #include "product/ui/menus.hpp"
 #include "product/window.hpp"
 #include "tests/product/virtual_controller.hpp"
+#include "tests/support/guest_machine.hpp"
 
 #include <SDL.h>
 #include <atomic>
@@ -141,9 +143,12 @@ TEST_F(Input, LayoutsBindTheController) {
 
 /// As the game's texts have them.
 TEST_F(Input, ButtonsAreCalledAsTheDeviceInUseHasThem) {
+    const GuestMachine machine;
     VirtualController pad;
     hold({SDL_SCANCODE_W});
     read();
+    EXPECT_EQ(name_of_button('<'), "H") << "the look is inverted";
+    game::control_options_default(0);
     for (const auto& [letter, name] :
          {std::pair('A', "F"), {'Z', "Space"}, {'U', "Y"}, {'D', "G"}, {'<', "T"}, {'?', "?"}})
         EXPECT_EQ(name_of_button(letter), name);

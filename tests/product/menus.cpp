@@ -1,6 +1,6 @@
 #include "product/ui/menus.hpp"
 
-#include "game/world/player_controls.hpp"
+#include "game/stage/options.hpp"
 #include "libtrelix/cartridge.hpp"
 #include "libtrelix/disk.hpp"
 #include "libtrelix/mods.hpp"
@@ -153,8 +153,7 @@ TEST_F(MenuPages, LookAsTheyShould) {
     const MenuTurn::Page checkpoints = turn(stages, {.choose = true});
     place = {};
     const MenuTurn::Page keyboard = turn(open(2), {.choose = true});
-    game::button_assignments[0].action = pad::b; // swapped in the game's own options
-    game::button_assignments[0].reload = pad::a;
+    game::options->control_options[0] = 2 | 2 << 6; // A and B have changed places in the game's own options
     make_mods();
     const MenuTurn::Page mods = open(4);
     place = {.focus = 1};
