@@ -1,7 +1,7 @@
 #include "product/ui/menu_input.hpp"
 
+#include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 namespace kestrun {
 
@@ -60,20 +60,30 @@ bool MenuInput::handle_switch(MenuDevice used, const MenuPress& meaning, bool pr
 }
 
 void MenuInput::move_stick(const SDL_ControllerAxisEvent& axis, u64 now) {
-    // It comes back further than it went, or a stick that trembles there would step on and on.
-    constexpr s32 out = 16384;
-    s32 MenuPress::*const along = axis.axis == SDL_CONTROLLER_AXIS_LEFTY ? &MenuPress::down : &MenuPress::right;
-    const s32 sign = axis.value < 0 ? -1 : 1;
-    MenuPress now_at;
-    if (std::abs(axis.value) > (stick.*along == sign ? stick_let_go : out)) now_at.*along = sign;
-    else if (stick.*along == 0) return; // the other axis goes on
+    Stick& stick = sticks[axis.which];
+    if (axis.timestamp != stick.time) follow_stick(stick, now);
+    stick.time = axis.timestamp;
+    (axis.axis == SDL_CONTROLLER_AXIS_LEFTY ? stick.y : stick.x) = axis.value;
+}
 
-    const MenuPress before = std::exchange(stick, now_at);
-    if (before == now_at) return;
+MenuPress MenuInput::Stick::direction() const {
+    constexpr s32 out = 16384;
+    if (std::max(std::abs(x), std::abs(y)) <= out) return {};
+    if (std::abs(y) >= std::abs(x)) return {.down = y < 0 ? -1 : 1};
+    return {.right = x < 0 ? -1 : 1};
+}
+
+/// Both axes of a motion have come, and tell together where it goes.
+void MenuInput::follow_stick(Stick& stick, u64 now) {
+    // It comes back further than it went, or a stick that trembles there would step on and on.
+    const MenuPress before = stick.pushed;
+    if (stick.y * before.down + stick.x * before.right > stick_let_go) return; // perhaps slantwise by now
+    stick.pushed = stick.direction();
+    if (stick.pushed == before) return;
     if (held == before) held = {};
-    if (now_at == MenuPress()) return;
+    if (stick.pushed == MenuPress()) return;
     device = MenuDevice::controller;
-    hold(now_at, now);
+    hold(stick.pushed, now);
 }
 
 bool MenuInput::handle(const SDL_Event& event, u64 now) {
@@ -117,7 +127,15 @@ bool MenuInput::handle(const SDL_Event& event, u64 now) {
     }
 }
 
+void MenuInput::watch(const SDL_Event& event) {
+    handle(event, 0);
+    for (auto& [controller, stick] : sticks) stick.pushed = stick.direction();
+    waiting.clear();
+    held = {};
+}
+
 MenuPress MenuInput::take(u64 now) {
+    for (auto& [controller, stick] : sticks) follow_stick(stick, now);
     if (held != MenuPress() && now >= next_repeat) {
         add(held);
         next_repeat = now + further_repeats;

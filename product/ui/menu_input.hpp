@@ -6,6 +6,7 @@
 #include <SDL_events.h>
 
 #include <deque>
+#include <map>
 #include <optional>
 
 namespace kestrun {
@@ -33,26 +34,36 @@ inline constexpr s32 stick_let_go = 12288;
 
 class MenuInput {
 public:
-    explicit MenuInput(MenuDevice used_last = MenuDevice::controller) : device(used_last) {}
-
     /// True when the event was meant for the menu.
     bool handle(const SDL_Event& event, u64 now);
+
+    /// For what isn't meant for the menu: a stick that was pushed elsewhere may be let go here.
+    void watch(const SDL_Event& event);
 
     /// The first of those that wait, so that each finds the page that the one before has left. A direction that is held
     /// down comes again and again.
     MenuPress take(u64 now);
 
 private:
+    struct Stick {
+        s32 x = 0, y = 0;
+        Uint32 time = 0;  // of its last event
+        MenuPress pushed; // the direction in which it was
+
+        MenuPress direction() const; // in which it is now
+    };
+
     void add(MenuPress press);
     void hold(const MenuPress& direction, u64 now);
     bool handle_switch(MenuDevice used, const MenuPress& meaning, bool pressed, u64 now);
     void move_stick(const SDL_ControllerAxisEvent& axis, u64 now);
+    void follow_stick(Stick& stick, u64 now);
 
-    MenuDevice device;
+    MenuDevice device = MenuDevice::controller;
     std::deque<MenuPress> waiting;
     MenuPress held;      // a direction
     u64 next_repeat = 0; // nanoseconds
-    MenuPress stick;     // the direction that it is pushed to
+    std::map<SDL_JoystickID, Stick> sticks;
 };
 
 } // namespace kestrun

@@ -31,11 +31,10 @@ struct OpenPage {
 static std::vector<OpenPage> pages; // the last one is seen; none while the menu is closed
 static MenuInput input;
 
-static void open_menu(MenuDevice used) {
+static void open_menu() {
     // Before the game begins there is nothing to go back to; but a mod may be what keeps it from beginning.
     if (game_seconds() == 0 && !trelix::are_mods_starting()) return;
     pages = {{first_page, {}}};
-    input = MenuInput(used);
     menu_open = true;
     hold_back_input();
     vesperin::set_game_paused(true);
@@ -54,12 +53,11 @@ static void close_menu() {
 }
 
 static bool handle_event(const SDL_Event& event) {
+    if (pages.empty() || get_typed_text()) input.watch(event);
     if (handle_typing(event)) return true;
     if (!pages.empty()) return input.handle(event, platform::nanoseconds());
-    if (event.type == SDL_KEYDOWN && event.key.keysym.scancode == SDL_SCANCODE_ESCAPE && !event.key.repeat)
-        open_menu(MenuDevice::keyboard);
-    else if (event.type == SDL_CONTROLLERBUTTONDOWN && event.cbutton.button == SDL_CONTROLLER_BUTTON_BACK)
-        open_menu(MenuDevice::controller);
+    if (event.type == SDL_KEYDOWN && event.key.keysym.scancode == SDL_SCANCODE_ESCAPE && !event.key.repeat) open_menu();
+    else if (event.type == SDL_CONTROLLERBUTTONDOWN && event.cbutton.button == SDL_CONTROLLER_BUTTON_BACK) open_menu();
     else return false;
     return true;
 }

@@ -63,9 +63,51 @@ TEST(MenuInput, HeldDirectionsComeAgain) {
     }
 }
 
+TEST(MenuInput, OnePushOfAStickIsOneStep) {
+    struct Motion {
+        s16 x, y;
+        SDL_JoystickID controller = 0;
+    };
+    const struct {
+        const char* name;
+        std::vector<Motion> before, motions; // before the menu opens, and in it
+        std::vector<MenuPress> steps;
+    } cases[]{
+        {"another one trembles at rest",
+         {},
+         {{0, 20000}, {0, 300, 1}, {0, 32767}, {0, -300, 1}, {0, 32700}},
+         {{.down = 1}}},
+        {"slantwise", {}, {{9000, 14000}, {20000, 26000}, {22000, 21000}, {13000, 16000}, {0, 0}}, {{.down = 1}}},
+        {"and at once", {}, {{21000, -25000}, {0, 0}}, {{.down = -1}}},
+        {"it rolls on", {}, {{0, 32767}, {20000, 25000}, {32767, 0}, {0, 0}}, {{.down = 1}, {.right = 1}}},
+        {"to the other side", {}, {{0, 32767}, {0, -32768}}, {{.down = 1}, {.down = -1}}},
+        {"it is let go", {{20000, -30000}}, {{18000, -25000}, {12000, -18000}, {7000, -10000}, {0, 0}}, {}},
+    };
+    for (const auto& [name, before, motions, steps] : cases) {
+        SCOPED_TRACE(name);
+        MenuInput input;
+        Uint32 time = 0;
+        const auto move = [&](const Motion& motion, const auto& tell) {
+            ++time;
+            for (const auto& [axis, value] :
+                 {std::pair(SDL_CONTROLLER_AXIS_LEFTX, motion.x), {SDL_CONTROLLER_AXIS_LEFTY, motion.y}}) {
+                SDL_Event event = stick(axis, value);
+                event.caxis.which = motion.controller;
+                event.caxis.timestamp = time;
+                tell(event);
+            }
+        };
+        for (const Motion& motion : before) move(motion, [&](const SDL_Event& event) { input.watch(event); });
+        for (const Motion& motion : motions) move(motion, [&](const SDL_Event& event) { input.handle(event, 0); });
+        for (const MenuPress& step : steps) EXPECT_EQ(input.take(0), step);
+        EXPECT_EQ(input.take(0), MenuPress());
+    }
+}
+
 /// A window that grows comes to the mouse, and the system tells of a motion.
 TEST(MenuInput, TheMouseCountsOnceItMoves) {
-    MenuInput input(MenuDevice::keyboard);
+    MenuInput input;
+    input.watch(key(SDL_SCANCODE_ESCAPE));
     SDL_Event motion{.motion = {.type = SDL_MOUSEMOTION, .x = 700}};
     EXPECT_TRUE(input.handle(motion, 0));
     EXPECT_EQ(input.take(0), MenuPress{.device = MenuDevice::keyboard});
@@ -443,4 +485,28 @@ TEST_F(Menus, TheirPressesDontReachTheGame) {
     pad->press(controller::a);
     pass();
     EXPECT_EQ(seen_by_game(), pad::a);
+}
+
+/// Whoever runs and opens the menu lets go of the stick there. It takes a moment to come back.
+TEST_F(Menus, AStickThatIsLetGoMovesNothing) {
+    const auto push = [&](s16 value) {
+        pad->push(SDL_CONTROLLER_AXIS_LEFTY, value);
+        pass();
+    };
+    push(-32768);
+    press({back});
+    push(-24000);
+    push(0);
+    press({controller::a}); // Continue
+    EXPECT_FALSE(menu_is_open());
+
+    press({back});
+    push(32767); // Display
+    start_typing("", 1, [](const std::string&) {});
+    push(0);
+    stop_typing();
+    std::this_thread::sleep_for(std::chrono::milliseconds(500)); // what is held would come again
+    pass();
+    press({controller::dpad_up, controller::a});
+    EXPECT_FALSE(menu_is_open());
 }
