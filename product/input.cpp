@@ -67,7 +67,14 @@ void close_controllers() {
 void handle_controller_event(const SDL_Event& event) {
     const ControllersLock lock;
     if (event.type == SDL_CONTROLLERDEVICEADDED) add_controller(event.cdevice.which);
-    if (event.type == SDL_CONTROLLERDEVICEREMOVED) remove_controller(event.cdevice.which);
+    else if (event.type == SDL_CONTROLLERDEVICEREMOVED) remove_controller(event.cdevice.which);
+    else return;
+
+    // SDL forgets to tell of one that comes in the moment in which another one goes.
+    if (SDL_HasEvents(SDL_CONTROLLERDEVICEADDED, SDL_CONTROLLERDEVICEREMOVED)) return; // they come to their pads first
+    for (int device = 0; device < SDL_NumJoysticks(); ++device)
+        if (SDL_IsGameController(device) && !SDL_GameControllerFromInstanceID(SDL_JoystickGetDeviceInstanceID(device)))
+            add_controller(device);
 }
 
 // --- the keyboard ----------------------------------------------------------------------------------------------------

@@ -315,6 +315,23 @@ TEST_F(Input, ControllersComeAndGo) {
     first.unplug();
     EXPECT_EQ(read(0), Pad{});
     EXPECT_EQ(read(1).buttons, 0x1000) << "the others keep their pads";
+
+    VirtualController seventh;
+    third.unplug();
+    seventh.press(controller::start);
+    EXPECT_EQ(read(0).buttons, 0x1000) << "it came in the moment in which another one went";
+}
+
+TEST_F(Input, ControllersThatComeBackAtOnceTakeThePadsThatWereLeft) {
+    set_controls_settings({});
+    VirtualController first, second;
+    read();
+    first.unplug();
+    second.unplug();
+    VirtualController third, fourth;
+    third.press(controller::start);
+    fourth.press(controller::start);
+    for (const u32 pad : {0, 1}) EXPECT_EQ(read(pad).buttons, 0x1000) << pad;
 }
 
 TEST_F(Input, MotorsRunForASecondUnlessTheGameAsksAgain) {
