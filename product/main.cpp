@@ -29,10 +29,10 @@ using namespace kestrun;
 
 static constexpr int no_cartridge = 2; // exit code
 
-static void route_output(const Options& options) {
-    open_missing_streams();
+static void route_output(const Options& options, trelix::FolderClaim folder) {
     std::signal(SIGPIPE, [](int) {}); // whoever reads the output may end first; programs that we start don't inherit it
-    if (!options.console && !options.prepare && (std::getenv("TRELIXLAUNCHER") || !has_console_output()))
+    const bool log_is_ours = folder != trelix::FolderClaim::in_use; // and not that of the game that is running
+    if (log_is_ours && !options.console && !options.prepare && (std::getenv("TRELIXLAUNCHER") || !has_console_output()))
         redirect_output_to_log();
     std::setvbuf(stdout, nullptr, _IONBF, 0);
 }
@@ -65,12 +65,13 @@ static int run(int argc, char** argv) {
         std::fputs(options_help, stdout);
         return EXIT_SUCCESS;
     }
-    route_output(options);
+    open_missing_streams(); // first, or other files would take their places
+    trelix::set_app_folder(get_base_path());
+    const trelix::FolderClaim folder = trelix::claim_app_folder();
+    route_output(options, folder);
     for (const std::string& option : options.unknown) // launchers may add options of their own
         std::fprintf(stderr, "[kestrun] ignoring \"%s\"; --help tells the options\n", option.c_str());
     vesperin::set_message_box(show_error_box);
-    trelix::set_app_folder(get_base_path());
-    const trelix::FolderClaim folder = trelix::claim_app_folder();
     if (folder == trelix::FolderClaim::in_use) {
         tell_about_folder(options, "Kestrun is already running from this folder:",
                           "Please close it first. Two at once would lose each other's saves.");

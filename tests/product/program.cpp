@@ -144,9 +144,13 @@ TEST_F(Program, SharesItsFolderWithNobody) {
     prepare_own_program();
     make("a.z64");
     ASSERT_TRUE(platform::lock_file("program/.lock")); // as another one does
-    const platform::Finished finished = run_command("PATH=/none program/kestrun 2>&1; echo $?; ls program");
+    fs::create_directory("program/logs");
+    write_text_file("program/logs/kestrun.log", "its log\n");
+    const platform::Finished finished = run_command("TRELIXLAUNCHER= PATH=/none program/kestrun 2>&1; echo $?; "
+                                                    "ls program program/logs; cat program/logs/kestrun.log");
     EXPECT_EQ(finished.output, "Kestrun is already running from this folder:\n./program\n\n"
-                               "Please close it first. Two at once would lose each other's saves.\n1\nkestrun\n");
+                               "Please close it first. Two at once would lose each other's saves.\n1\n"
+                               "program:\nkestrun\nlogs\n\nprogram/logs:\nkestrun.log\nits log\n");
 }
 
 /// Stands before the system's Vulkan. Its devices are lost with the first work that they get.
