@@ -173,12 +173,23 @@ static u32 read_buttons(SDL_GameController* controller) {
     return buttons;
 }
 
-static GameAction bound_action(const ButtonLayout& layout, u32 button) {
+static GameAction bound_action(const ButtonLayout& layout, u32 button, bool for_play) {
     const GameAction action = layout.actions[button];
-    if (in_play || layout.game_menus == GameMenus::AsPlay) return action;
+    if (for_play || layout.game_menus == GameMenus::AsPlay) return action;
     if (button == u32(BindableButton::a)) return GameAction::A;
     if (button == u32(BindableButton::b)) return GameAction::B;
-    return action == GameAction::A || action == GameAction::B ? GameAction::None : action;
+    const bool only_in_play = action == GameAction::A || action == GameAction::B;
+    return only_in_play && !in_play ? GameAction::None : action; // who already holds fire as play begins fires
+}
+
+/// Those that were pressed in play. A button keeps its meaning until it is let go, or the press that closes a menu
+/// would reload the gun behind it.
+static u32 pressed_in_play(u32 number, u32 buttons) {
+    static std::array<u32, pad_count> for_play{};
+    const u32 pressed = buttons & ~published[number].raw_buttons; // only polls write there
+    if (in_play) for_play[number] |= pressed;
+    else for_play[number] &= ~pressed;
+    return for_play[number];
 }
 
 static u16 look_bit(u32 number, bool right) { return right != look_swap[number] ? pad::c_right : pad::c_left; }
@@ -194,9 +205,10 @@ static Reading read_controller_pad(u32 number, const ButtonLayout& layout, u32 s
     Reading reading;
     PadState& state = reading.pad;
     state.raw_buttons = read_buttons(controller) | scripted_buttons;
+    const u32 for_play = pressed_in_play(number, state.raw_buttons);
     for (u32 button = 0; button < bindable_buttons; ++button) {
         if (!(state.raw_buttons & button_bits[button])) continue;
-        switch (const GameAction action = bound_action(layout, button)) {
+        switch (const GameAction action = bound_action(layout, button, for_play & button_bits[button])) {
         case GameAction::CameraReset: reading.camera_reset = true; break;
         case GameAction::LookLeft: state.buttons |= look_bit(number, false); break;
         case GameAction::LookRight: state.buttons |= look_bit(number, true); break;

@@ -14,6 +14,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <optional>
 #include <thread>
 #include <vector>
 
@@ -130,15 +131,35 @@ TEST_F(Input, LayoutsBindTheController) {
         set_controls_settings(layouts[layout]);
         for (const auto& c : cases) {
             SCOPED_TRACE(testing::Message() << c.name << ", layout " << layout);
-            pad.press(c.buttons);
-            pad.push_sticks(0, 0, c.right_x, c.right_y);
-            set_in_play(true);
-            EXPECT_EQ(read().buttons, c.in_play[layout]);
-            set_in_play(false);
-            EXPECT_EQ(read().buttons, c.in_menus[layout]);
-            EXPECT_EQ(read_pad_state(0).raw_buttons, c.buttons);
+            for (const bool plays : {false, true}) {
+                const u16 expected = (plays ? c.in_play : c.in_menus)[layout];
+                set_in_play(plays);
+                pad.press(c.buttons);
+                pad.push_sticks(0, 0, c.right_x, c.right_y);
+                EXPECT_EQ(read().buttons, expected);
+                EXPECT_EQ(read_pad_state(0).raw_buttons, c.buttons);
+                set_in_play(!plays);
+                EXPECT_EQ(read().buttons, expected ? expected : c.in_play[layout]) << "until it is let go";
+                pad.release();
+                EXPECT_EQ(read(), Pad{});
+            }
         }
     }
+}
+
+/// It may have lost its power while somebody held the button, and come back with the same one.
+TEST_F(Input, AButtonOfAnotherControllerIsAnotherPress) {
+    set_controls_settings({});
+    set_in_play(true);
+    std::optional<VirtualController> pad(std::in_place);
+    pad->press(controller::a);
+    EXPECT_EQ(read().buttons, pad::b);
+    pad.reset();
+    read();
+    set_in_play(false);
+    pad.emplace();
+    pad->press(controller::a);
+    EXPECT_EQ(read().buttons, pad::a);
 }
 
 /// As the game's texts have them.

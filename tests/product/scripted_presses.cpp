@@ -1,6 +1,8 @@
 #include "product/scripted_presses.hpp"
 
 #include "product/controls.hpp"
+#include "product/levels.hpp"
+#include "tests/support/guest_machine.hpp"
 
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -46,16 +48,20 @@ TEST(ScriptedPresses, ArePlayedInTheirTime) {
 }
 
 TEST(ScriptedPresses, ReachTheGameThroughTheLayout) {
-    setenv("KESTRUN_AUTOPRESS", "pad_a@0+1000,z@0+1000", 1);
-    poll_input();
-    u16 buttons;
-    float x, y;
-    get_input(0, buttons, x, y);
-    EXPECT_EQ(buttons, pad::z | pad::a) << "outside play";
+    setenv("KESTRUN_AUTOPRESS", "pad_a@0+0.01,pad_a@0.03+1000,z@0+1000", 1);
+    const GuestMachine machine;
+    const auto pressed = [](u32 number) {
+        poll_input();
+        u16 buttons;
+        float x, y;
+        get_input(number, buttons, x, y);
+        return buttons;
+    };
+    EXPECT_EQ(pressed(0), pad::z | pad::a) << "outside play";
+    levels_on_mode_update(false); // a sixtieth of a second
+    EXPECT_EQ(pressed(0), pad::z);
+    levels_on_mode_update(false);
     set_in_play(true);
-    poll_input();
-    get_input(0, buttons, x, y);
-    EXPECT_EQ(buttons, pad::z | pad::b) << "bound by the first layout";
-    get_input(1, buttons, x, y);
-    EXPECT_EQ(buttons, 0);
+    EXPECT_EQ(pressed(0), pad::z | pad::b) << "bound by the first layout";
+    EXPECT_EQ(pressed(1), 0);
 }
