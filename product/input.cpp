@@ -315,9 +315,10 @@ void poll_input() {
     if (blocked || menu_is_open()) { // the menu may open at any moment; once it holds input back, it is open
         blocked = menu_is_open() || std::ranges::any_of(pads, is_in_use);
         pads = {};
-    } else if (in_play) {
-        for (u32 number = 0; number < pad_count; ++number)
-            if (reset_held[number] && !reset_was_held[number]) camera_reset[number] = true;
+    }
+    for (u32 number = 0; number < pad_count; ++number) {
+        if (!reset_held[number]) camera_reset[number] = false; // a view that couldn't turn doesn't do so later
+        else if (!reset_was_held[number] && in_play && !blocked) camera_reset[number] = true;
     }
     reset_was_held = reset_held;
 

@@ -233,6 +233,9 @@ TEST_F(Input, TheCameraFollowsTheRightStick) {
     EXPECT_EQ(presses(reset), 1);
     EXPECT_EQ(presses(reset), 0) << "still held";
     EXPECT_EQ(presses(0), 0);
+    pad.press(reset);
+    read();
+    EXPECT_EQ(presses(0), 0) << "let go before the game asked, as it doesn't while the view is locked";
     menu_open = true;
     EXPECT_EQ(presses(reset), 0) << "meant for the menu";
     menu_open = false;
