@@ -48,7 +48,9 @@ bool handle_typing(const SDL_Event& event) {
     case SDL_KEYDOWN:
         switch (event.key.keysym.scancode) {
         case SDL_SCANCODE_RETURN:
-        case SDL_SCANCODE_KP_ENTER: finish(true); break;
+        case SDL_SCANCODE_KP_ENTER:
+            if (!event.key.repeat) finish(true); // it may still be held from when the typing began
+            break;
         case SDL_SCANCODE_ESCAPE: finish(false); break;
         case SDL_SCANCODE_BACKSPACE: remove_last_character(); break;
         case SDL_SCANCODE_F11: return false;

@@ -253,7 +253,9 @@ TEST_F(MenuPages, ModsAreTurnedOnAndMovedAndSet) {
     turn(steps, {.choose = true});
     SDL_Event letters{.text = {.type = SDL_TEXTINPUT}};
     std::strcpy(letters.text.text, "\u00E9");
-    for (const SDL_Event& event : {key(SDL_SCANCODE_BACKSPACE), letters, letters, key(SDL_SCANCODE_BACKSPACE)})
+    SDL_Event held = key(SDL_SCANCODE_RETURN);
+    held.key.repeat = 1;
+    for (const SDL_Event& event : {held, key(SDL_SCANCODE_BACKSPACE), letters, letters, key(SDL_SCANCODE_BACKSPACE)})
         EXPECT_TRUE(handle_typing(event));
     turn(steps);
     EXPECT_TRUE(value("cry") == trelix::ConfigValue(std::string("Halt!"))) << "until he keeps it";
