@@ -189,6 +189,7 @@ void WorkloadQueue::drawWorkload(WorkloadRecord& record) {
     shared.framesBetween.end(record.workloadId, places.empty() || last != places.back());
     if (record.paused || !frameRenderer.takeDrawnImages(record.drawData, view))
         drawFrame(record, {last, record.paused ? record.repeatWeight : 1});
+    else frameTime -= frameTime / 64; // or one hold-up would end frames in between for good
     bindings.textureCache->decrementLock();
 }
 

@@ -134,7 +134,9 @@ struct SlowQueue final : RenderCommandQueue {
     std::unique_ptr<RenderSwapChain> createSwapChain(RenderWindow, uint32_t, RenderFormat) override { return nullptr; }
     void executeCommandLists(const RenderCommandList**, uint32_t, RenderCommandSemaphore**, uint32_t,
                              RenderCommandSemaphore**, uint32_t, RenderCommandFence*) override {}
-    void waitForCommandFence(RenderCommandFence*) override { sleepMilliseconds(40); } // busy machines are late by 10
+    void waitForCommandFence(RenderCommandFence*) override { sleepMilliseconds(timeForFrame); }
+
+    std::atomic<uint32_t> timeForFrame = 40; // busy machines are late by 10
 };
 
 TEST(HandOver, ShowsEveryFrameOfASlowGpu) {
@@ -151,6 +153,37 @@ TEST(HandOver, ShowsEveryFrameOfASlowGpu) {
     }
     queues.wait();
     EXPECT_EQ(shown, 20u);
+}
+
+/// At the console's own resolution only frames in between are drawn for the screen.
+TEST(HandOver, DrawsFramesInBetweenAgainAfterAHoldUp) {
+    fake::Interface interface;
+    fake::Device device;
+    FakeWindow window;
+    Queues queues(interface, device, window);
+    queues.isDrawnAlready = true;
+    queues.shared.userConfig.refreshRate = RefreshRateMode::Manual;
+    queues.shared.userConfig.refreshRateTarget = 200;
+    auto queue = std::make_unique<SlowQueue>();
+    SlowQueue& gpu = *queue;
+    queues.drawing.commandQueue = std::move(queue);
+    const auto showsMore = [&] {
+        const uint32_t before = window.presented;
+        queues.draw(0x100000, {{0}}, 10);
+        queues.show(0x100000);
+        queues.wait();
+        return window.presented > before + 1;
+    };
+    gpu.timeForFrame = 0;
+    showsMore(); // and knows then what is on the screen
+    EXPECT_TRUE(showsMore());
+    gpu.timeForFrame = 500;
+    showsMore();
+    gpu.timeForFrame = 0;
+    EXPECT_FALSE(showsMore()) << "the game's own frames come first";
+    uint32_t frames = 0;
+    while (frames < 500 && !showsMore()) ++frames;
+    EXPECT_LT(frames, 500u);
 }
 
 /// Fifty frames in half a second, of which the display shows five.

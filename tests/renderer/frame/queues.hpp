@@ -73,6 +73,8 @@ public:
             data.rdpParams.emplace_back();
             data.renderParams.emplace_back();
         }
+        if (isDrawnAlready)
+            data.drawnImages.add(&painting, {image, 320, 2, ImageUsage::Color}, {0, ImageUsage::Color, {}, false});
         data.snapshotCounts();
         data.submitUploads(&painting, uploader);
         data.ensureOutputBuffers(&painting);
@@ -114,6 +116,7 @@ public:
     }
 
     std::function<void()> pictureDrawn; // on a thread of the queues
+    bool isDrawnAlready = false;        // for console memory, as it is to look on the screen
     Ulvo::ShaderLibrary shaders;
     Ulvo::RenderWorker drawing, painting, showing;
     std::optional<Ulvo::TextureCache> textures;
