@@ -167,7 +167,7 @@ void let_aim_go(const Character& player, double steps) {
 
 void lower(const Character& player) {
     player.state = s16(PlayerState::stands);
-    request_animation(player, (crouches(player) ? *lowering_crouched : *lowering).of(player));
+    request_beside_reload(player, (crouches(player) ? *lowering_crouched : *lowering).of(player));
 }
 
 bool is_out_past_wall(const Character& player) {
@@ -424,7 +424,7 @@ void pull_trigger(const Character& player) {
         return;
     const AimingConstants& constants = *aiming_constants;
     if (player.breath_slowness > constants.quickest_breath) player.breath_slowness -= constants.breath_step.value();
-    if (!player.flags.has(Character::upper_ended)) return;
+    if (!player.flags.has(Character::upper_ended) || player.intents.has(Character::reloads)) return;
     const Ptr<u8> rounds = rounds_of(player);
     if (!rounds || *rounds != 0) fire(player, rounds);
     else try_empty_weapon(player);

@@ -102,7 +102,7 @@ private:
         } else {
             player.phase = u8(MovePhase::starts);
             const bool crouches = player.flags.has(Character::crouches);
-            request_animation(player, (crouches ? *crouching : *standing).of(player));
+            request_beside_reload(player, (crouches ? *crouching : *standing).of(player));
         }
     }
 

@@ -3,6 +3,7 @@
 #include "game/camera/camera.hpp"
 #include "game/characters/motions.hpp"
 #include "game/math/bearings.hpp"
+#include "game/player/reloading.hpp"
 #include "game/system/pad_input.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
@@ -72,7 +73,7 @@ void character_heading_add_offset(Ptr<Character> character) {
 // --- the first step --------------------------------------------------------------------------------------------------
 
 void request_beside_reload(const Character& player, s16 animation) {
-    if (!player.intents.has(Character::reloads)) player.requested_upper_animation = animation;
+    if (!(player.intents.has(Character::reloads) && arms_reload(player))) player.requested_upper_animation = animation;
     player.requested_animation = animation;
 }
 

@@ -153,14 +153,6 @@ void put_shells_in(const Character& player) {
     if (!has_endless_rounds()) carried(StageProgress::shots_of_weapon_2) = u8(carries - shells);
 }
 
-/// Who drops from a ledge makes other motions, and in a match somebody may come past another weapon. Their frames would
-/// cost rounds.
-bool is_still_at_it(const Character& player) {
-    const Weapon::Class weapon = weapon_class_of(player);
-    const s16 upper = player.upper_animation;
-    return (upper == reloading[weapon] || upper == reloading_crouched[weapon]) && may_reload(player);
-}
-
 void move_rounds(const Character& player) {
     const double frame = player.upper_frame;
     const ReloadingConstants& constants = *reloading_constants;
@@ -186,12 +178,20 @@ void move_rounds(const Character& player) {
 
 } // namespace
 
+bool arms_reload(const Character& player) {
+    const Weapon::Class weapon = weapon_class_of(player);
+    const s16 requested = player.requested_upper_animation;
+    const s16 motion = requested != 0 ? requested : player.upper_animation.value();
+    return motion == reloading[weapon] || motion == reloading_crouched[weapon];
+}
+
 void reload_step(Ptr<Character> at) {
     const Character& player = *at;
     player.flags.clear(Character::fires);
     if (player.requested_upper_animation == 0) {
-        if (player.flags.has(Character::upper_ended)) end_reload(player);
-        else if (is_still_at_it(player)) move_rounds(player);
+        // A scene or a drop from a ledge may have taken his arms. Other motions' frames would cost rounds.
+        if (player.flags.has(Character::upper_ended) || !arms_reload(player)) end_reload(player);
+        else if (may_reload(player)) move_rounds(player); // in a match he may have come past another weapon
     }
     const auto number = u32(player.number);
     if (player.intents.has(Character::holds_aim) && !pad_input[number].held.has(pad_r)) {

@@ -11,6 +11,8 @@ void player_reload_start(Ptr<Character> player);
 GUEST_ROUTINE(0x80062430, player_reload_start);
 void reload_step(Ptr<Character> player); // each frame of it; also a state of its own
 GUEST_ROUTINE(0x8005FA70, reload_step);
+/// His arms make the motion for it, or are about to. When they make another one, the reload is over.
+bool arms_reload(const Character& player);
 
 /// Takes the next weapon. In matches everybody keeps his own.
 void player_weapon_cycle(Ptr<Character> player);

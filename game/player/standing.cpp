@@ -29,8 +29,8 @@ void return_to_idle(const Character& player) {
     const Weapon::Class weapon = weapon_class_of(player);
     const bool crouches = player.flags.has(Character::crouches);
     if (player.flags.has(Character::at_wall))
-        request_animation(player, crouches ? crouching_at_wall[weapon] : standing_at_wall[weapon]);
-    else request_animation(player, (crouches ? *crouching : *standing).of_weapon(player));
+        request_beside_reload(player, crouches ? crouching_at_wall[weapon] : standing_at_wall[weapon]);
+    else request_beside_reload(player, (crouches ? *crouching : *standing).of_weapon(player));
 }
 
 /// He crouches as long as the button is held. When he has come here with the animation of the other height, he changes
@@ -70,7 +70,7 @@ void fidget(const Character& player) {
 
     const bool has_ended = player.flags.has(Character::ended) && player.flags.has(Character::upper_ended);
     if (may && has_ended) request_animation(player, motions::fidgets.by_weapon(player));
-    else if (did && !may) request_animation(player, standing->of_weapon(player));
+    else if (did && !may) request_beside_reload(player, standing->of_weapon(player));
 }
 
 } // namespace

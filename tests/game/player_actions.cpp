@@ -13,7 +13,10 @@
 #include "game/player/states.hpp"
 #include "game/player/targets.hpp"
 #include "game/props/pickups.hpp"
+#include "game/scenes/actors.hpp"
+#include "game/scenes/player_orders.hpp"
 #include "game/stage/progress.hpp"
+#include "game/upward_calls.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/weapons/hand/casings.hpp"
 #include "game/weapons/hand/muzzle_flash.hpp"
@@ -779,6 +782,12 @@ TEST(PlayerActions, DoNothingElseWithTheirReload) {
          {5540, 160, 5150},
          -pi / 2,
          {{1, reload}, {35, nothing}, {1, act}}},
+        {"fidget", {4600, 0, 4600}, 0, {{1830, nothing}, {1, reload}}},
+        {"lower the aim", {4600, 0, 4600}, 0, {{30, aim}, {1, reload}}},
+        {"turn about",
+         {4600, 0, 4600},
+         0,
+         {{20, {.stick_y = 80}}, {1, {.stick_y = -80}}, {1, {.held = pad_b, .stick_y = -80}}}},
     };
     Play play;
     for (const auto& c : cases) {
@@ -798,6 +807,34 @@ TEST(PlayerActions, DoNothingElseWithTheirReload) {
     }
 }
 
+/// A drop from a ledge needs her arms, and so does a walk that a scene has her make.
+TEST(PlayerActions, AreFreeWhenSomethingElseHasEndedTheirReload) {
+    Play play;
+    const auto begin = [&](Point place, float heading) {
+        play.start_at(training, place, heading);
+        play.step(1, reload);
+        play.step(5);
+    };
+    const auto is_free = [&] {
+        ASSERT_TRUE(play.comes_to(PlayerState::stands));
+        play.step(2);
+        EXPECT_EQ(her().upper_animation, her().animation) << "her arms don't stay as they were";
+        EXPECT_TRUE(play.comes_to(PlayerState::aims, aim, 15));
+    };
+    begin({5540, 160, 5150}, -pi / 2);
+    play.step(1, act);
+    ASSERT_EQ(her().state, PlayerState::drops_from_ledge);
+    is_free();
+
+    begin({4600, 0, 4600}, 0);
+    event_sequence_control(SequenceControl::player_acts);
+    ASSERT_TRUE(player_event_action_set(4600, 4900, 0, PlayerOrder::walks, 0));
+    play.step(50);
+    event_sequence_control(SequenceControl::ends);
+    play.step(5);
+    is_free();
+}
+
 TEST(PlayerActions, TakeOneMagazineWheneverTheyLowerTheirAim) {
     Play play;
     for (u32 aimed = 1; aimed < 40; ++aimed) {
@@ -807,7 +844,7 @@ TEST(PlayerActions, TakeOneMagazineWheneverTheyLowerTheirAim) {
         her().repeater_rounds = 2;
         carried(0) = 1;
         play.raise_weapon();
-        play.step(1, {.held = pad_r | pad_b});
+        play.step(1, {.held = pad_r | pad_a | pad_b}); // a shot would take her arms
         play.step(aimed, aim);
         play.step(80);
         EXPECT_EQ(her().repeater_rounds, 31);
