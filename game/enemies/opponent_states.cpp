@@ -207,6 +207,7 @@ void strike_player(const Character& opponent) {
     player.turn_step = float(atan2_f32(from.x, from.z) / strike.turn_frames);
     player.turn_frames = 3;
     character_stagger_from_ahead(at);
+    player.flags.clear(Character::ended | Character::upper_ended); // or the end of his old motion would end it
     player.health -= 5;
     character_clear_state_flags(at);
 

@@ -211,6 +211,17 @@ TEST_F(Opponents, AreADangerToWhoStandsStill) {
     }
 }
 
+TEST_F(Opponents, StaggerWhoAimsAtThem) {
+    play.begin(roof);
+    play.step(40, aims);
+    ASSERT_EQ(player().state, PlayerState::aims);
+    const Point place = *player().position;
+    EnemyPlay::put(play.bring(1), {place.x, place.y, place.z + 70}, pi);
+    for (int frame = 0; frame < 60 && player().state == PlayerState::aims; ++frame) play.step(1, aims);
+    play.step(10, aims);
+    EXPECT_EQ(player().state, PlayerState::is_struck);
+}
+
 TEST_F(Opponents, FightInEveryKind) {
     constexpr u8 weapons[]{Weapon::fast_gun,      Weapon::fast_gun,   Weapon::swept_gun,     Weapon::turning_barrels,
                            Weapon::scatter_gun,   Weapon::second_gun, Weapon::slow_gun,      Weapon::rocket,
