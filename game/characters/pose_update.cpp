@@ -139,6 +139,20 @@ static void switch_stairs(const Character& character) {
     character.flags |= Character::on_stairs;
 }
 
+static bool is_slope(const Zone& zone) {
+    constexpr u16 kind = 0x3000;
+    return (zone.flags & kind) == Zone::slope;
+}
+
+void notice_ground(const Character& character) {
+    character.flags.clear(Character::on_stairs | Character::on_slope);
+    if (character.zone == -1) return;
+    const Zone& ground = zone_under(character);
+    const bool is_of_stairs = ground.floor.has(Zone::level | Zone::between_steps); // or he wouldn't notice their end
+    if (ground.flags.has(Zone::stairs) && is_of_stairs) character.flags |= Character::on_stairs;
+    if (is_slope(ground)) character.flags |= Character::on_slope;
+}
+
 /// He has gone from one zone to another, perhaps onto stairs or a slope, or off them.
 static void change_zone(const Character& character, const Zone& from, const Zone& to) {
     const auto is_first_step = [](const Zone& zone) {
@@ -152,8 +166,6 @@ static void change_zone(const Character& character, const Zone& from, const Zone
     } else if (is_first_step(from)) {
         if (!to.floor.has(Zone::between_steps) && is_near(from, pose_constants->off_stairs)) switch_stairs(character);
     } else {
-        constexpr u16 kind = 0x3000;
-        const auto is_slope = [](const Zone& zone) { return (zone.flags & kind) == Zone::slope; };
         if ((is_slope(to) && !from.flags.has(Zone::slope)) || (is_slope(from) && !to.flags.has(Zone::slope)))
             character.flags ^= Character::on_slope;
     }

@@ -44,6 +44,9 @@ inline constexpr Global<0x801B2770, u32> motion_was_hindered; // of the last cha
 u32 character_area_update(Ptr<ObjectSlot> slot);
 GUEST_ROUTINE(0x80053DF0, character_area_update);
 
+/// For who was put elsewhere: others notice on their way where stairs and slopes begin and end.
+void notice_ground(const Character& character);
+
 /// Finds out whether the stairs ahead go up or down.
 void character_step_probe(Ptr<Character> character);
 GUEST_ROUTINE(0x80053750, character_step_probe);

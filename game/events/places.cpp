@@ -1,5 +1,6 @@
 #include "game/events/places.hpp"
 
+#include "game/characters/pose_update.hpp"
 #include "game/stage/stage_setup.hpp"
 #include "game/stage/stages.hpp"
 #include "game/world/areas.hpp"
@@ -18,6 +19,9 @@ void event_place_player_at_marker(s16 marker, s32 player) {
     character.angles->y = start_headings[i];
     character.zone = start_zones[i];
     character.area = area_of_zone(character.zone & 0xFFF);
+    character.flags.clear(Character::blends_from_pose);
+    character.flags |= Character::was_put_elsewhere;
+    notice_ground(character);
     area_flags_update(player_records[i]);
 }
 

@@ -54,6 +54,7 @@ void stand_at_place(const Character& actor) {
     place_footprint(actor);
     request_animation(actor, stands_in_scene);
     take_pose(actor);
+    notice_ground(actor);
 }
 
 namespace {

@@ -1,5 +1,6 @@
 /// Scenes: who acts, what is shown, and what is left when they are over.
 #include "game/camera/camera.hpp"
+#include "game/events/places.hpp"
 #include "game/math/angles.hpp"
 #include "game/math/bearings.hpp"
 #include "game/props/cradle.hpp"
@@ -229,6 +230,33 @@ TEST_F(Scene, EndsWithActorsGoneAndThePlayerAsBefore) {
     EXPECT_EQ(player.size->y, 178);
     EXPECT_EQ(event_character_slot_get(odo_there), -1);
     EXPECT_NE(friend_for_long.role, Character::free);
+}
+
+/// On her own way she would notice where they begin and end.
+TEST_F(Scene, PutsThePlayerOnAndOffStairsAndSlopes) {
+    constexpr u8 yard = 0, tower = 52;
+    for (const auto& [map, slanting] : {std::pair(tower, Point{4500, 140, 5130}), {yard, {5000, -50, 5100}}}) {
+        SCOPED_TRACE(int(map));
+        play.start(map);
+        const Character& player = play.player();
+        const Point start = *player.position;
+        const auto put = [&](Point place) {
+            event_character_place(scene_id_of_player, player.kind, place.x, place.y, place.z, 0, 254, -1);
+            play.step(5);
+        };
+        const auto notices = [&] { return player.flags.has(Character::on_stairs | Character::on_slope); };
+        begin();
+        put(slanting);
+        EXPECT_TRUE(notices());
+        put(start);
+        EXPECT_FALSE(notices());
+        put(slanting);
+        end();
+        event_place_player_at_marker(0, 0);
+        play.step(10, {.held = pad_z});
+        EXPECT_FALSE(notices());
+        EXPECT_TRUE(player.flags.has(Character::crouches));
+    }
 }
 
 TEST_F(Scene, GivesPlayBackWithoutRoomForObjects) {

@@ -5,6 +5,7 @@
 #include "game/events/commands.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/events/triggers.hpp"
+#include "game/math/bearings.hpp"
 #include "game/player/creation.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/stage/stages.hpp"
@@ -119,6 +120,22 @@ TEST(Scripts, TakeThePlayerToAnotherMap) {
     EXPECT_TRUE(player_leaves_map) << "enemies let him go";
     EXPECT_EQ(loaded_event_archive, no_event_archive) << "the next map has its own";
     EXPECT_EQ(event_counter_get(1), 0);
+}
+
+TEST(Scripts, TakeThePlayerToAnotherPlaceOfTheMap) {
+    StoryPlay play;
+    for (const char* story : {"go_to 5 0\n", "scene begins\n go_to 5 0\n play wren reach\n wait 3s\n scene ends\n"}) {
+        play.start(5);
+        play.tell(std::string("script s\n when trained 1\n ") + story);
+        const Point start = *play.player().position;
+        play.step(30, {.stick_y = 80});
+        play.step(30, {.held = pad_r});
+        ASSERT_GT(plan_distance(start, *play.player().position), 150);
+        event_trigger(EventTrigger::trained, 1);
+        play.step(30); // she lowers her weapon
+        EXPECT_TRUE(play.ends_within(120));
+        EXPECT_LT(plan_distance(start, *play.player().position), 10) << story;
+    }
 }
 
 TEST(Scripts, CheckpointsBringTheirScriptBack) {
