@@ -52,6 +52,7 @@ void remember_place(const Character& actor, u8 kind) {
 
 void stand_at_place(const Character& actor) {
     place_footprint(actor);
+    actor.flags.clear(Character::blends_from_pose); // or he would keep his old pose, and slide on from his old place
     request_animation(actor, stands_in_scene);
     take_pose(actor);
     notice_ground(actor);

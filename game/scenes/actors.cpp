@@ -69,7 +69,7 @@ void place_now(const Character& actor, const Placement& at) {
     event_wait_complete(EventWait::character_placed, id);
     if (actor.heading < 0) actor.heading += placed_heading->whole_turn;
     actor.presence = Body::normal;
-    actor.flags.clear(Character::in_the_air | Character::blends_from_pose); // or he would slide on from his old place
+    actor.flags.clear(Character::in_the_air);
     *actor.size = {45, 178, 45};
     stand_at_place(actor);
     actor.flags |= Character::blends_from_pose;

@@ -147,6 +147,15 @@ INSTANTIATE_TEST_SUITE_P(Stories, SkippedScene,
 
 // --- figures ---------------------------------------------------------------------------------------------------------
 
+TEST_F(Scene, FindsWhoRanOnBothFeet) {
+    play.step(34, {.stick_y = 80});
+    begin();
+    play.step(5);
+    const Character& player = play.player();
+    for (const Bone::Number foot : {Bone::left_foot, Bone::right_foot})
+        EXPECT_LT(player.joints[foot].y - player.position->y, 15);
+}
+
 TEST_F(Scene, FiguresComeActAndGo) {
     begin();
     const Character& actor = place(odo_there, 5000, 4600, 1);
