@@ -153,6 +153,15 @@ void notice_ground(const Character& character) {
     if (is_slope(ground)) character.flags |= Character::on_slope;
 }
 
+void end_drop(const Character& character) {
+    const Local<s16> zone;
+    character.position->y = group_records_collect(character.position, character.area, zone, true)
+                                ? zone_floor(*zone, character.position)
+                                : float(stage_areas[u32(character.area)].floor);
+    character.presence = Body::normal;
+    character.flags.clear(Character::in_the_air);
+}
+
 /// He has gone from one zone to another, perhaps onto stairs or a slope, or off them.
 static void change_zone(const Character& character, const Zone& from, const Zone& to) {
     const auto is_first_step = [](const Zone& zone) {

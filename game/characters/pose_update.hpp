@@ -46,6 +46,8 @@ GUEST_ROUTINE(0x80053DF0, character_area_update);
 
 /// For who was put elsewhere: others notice on their way where stairs and slopes begin and end.
 void notice_ground(const Character& character);
+/// For who is interrupted on his way down, and would stay in the air: he is on the ground at once.
+void end_drop(const Character& character);
 
 /// Finds out whether the stairs ahead go up or down.
 void character_step_probe(Ptr<Character> character);

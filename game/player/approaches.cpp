@@ -26,8 +26,6 @@
 namespace game {
 namespace {
 
-constexpr u32 leaves_map = 0x00010000; // among a player's intents
-
 void walk_step(const Character& player) {
     player.position->x += player.step->x.value();
     player.position->z += player.step->z.value();
@@ -99,7 +97,7 @@ void walk_to_door(const Character& player, const Zone& zone) {
     walk_step(player);
     if (zone.flags.has(Zone::exit)) {
         player.presence = u16(Body::hit);
-        player.intents |= leaves_map;
+        player.intents |= Character::leaves_map;
     }
     if (!player_mode_bits.has(one_player)) {
         leave_door(player);
@@ -120,7 +118,7 @@ void go_through(const Character& player, const Zone& zone) {
     const auto known = std::ranges::find(ways, animation);
     const s16 way = known != std::end(ways) ? *known : s16(walks);
     const PassageFrames& frames = passage_constants->ways[s32(std::ranges::find(ways, way) - ways)];
-    const bool leaves = player.intents.has(leaves_map);
+    const bool leaves = player.intents.has(Character::leaves_map);
     if (player.upper_frame == frames.door_hears) tell_door(player, zone, Door::open);
     else if (leaves && player.upper_frame >= frames.picture_darkens) screen_fade_start_black();
 

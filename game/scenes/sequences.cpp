@@ -1,6 +1,8 @@
 #include "game/scenes/sequences.hpp"
 
 #include "game/camera/camera.hpp"
+#include "game/camera/gun_seat.hpp"
+#include "game/characters/pose_update.hpp"
 #include "game/characters/stances.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/graphics/frame.hpp"
@@ -13,6 +15,7 @@
 #include "game/stage/ambience.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stage_steps.hpp"
+#include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
 #include "game/world/character_states.hpp"
 
@@ -73,6 +76,7 @@ void return_to_play(bool from_stopped_play) {
         player->state = s16(PlayerState::stands);
         player->phase = u8(MovePhase::starts);
         player->presence = Body::normal;
+        player->damage = 0; // or a shot that hit him before or in the scene would throw him down now
         player->flags.clear(Character::hidden);
         player->flags |= Character::blends_from_pose;
     }
@@ -109,6 +113,22 @@ bool shows_one_view() { return player_mode_bits.has(one_player); }
 
 void stand_upright(const Character& player) { *player.size = {45, 178, 45}; }
 
+/// For what nobody else would end or take back.
+void end_action(const Character& player) {
+    switch (player.state) {
+    case PlayerState::drops_from_ledge: return end_drop(player);
+    case PlayerState::mans_gun: // it would fire on, and the view stay narrow
+        if (const Ptr<Camera> camera = cameras[0]; camera && camera->mode == Camera::at_gun)
+            camera_leave_gun(camera->slot);
+        return;
+    case PlayerState::goes_through_door: // a way out would leave the picture dark
+        if (!player.intents.has(Character::leaves_map)) return;
+        player.intents.clear(Character::leaves_map);
+        if (screen_fade->direction == fade_to_colour && !screen_fade->notify) screen_fade_start(fade_to_picture);
+        return;
+    }
+}
+
 void remember_player() {
     if (!in_play() || event_camera_on) return;
     for (u32 i = 0; i < player_count && i < player_records.count; ++i) {
@@ -118,6 +138,7 @@ void remember_player() {
     }
     const Ptr<Character> player = player_records[0];
     if (!player) return;
+    end_action(*player);
     weapon_before_scene = player->weapon.value();
     lamp_before_scene = player->intents.has(Character::may_use_lamp);
     player->flags |= Character::idle;
@@ -159,18 +180,19 @@ void begin() {
 
 /// What he is doing when he is told to act; the way round a corner ends by itself.
 void interrupt(const Character& player) {
-    constexpr u32 in_the_air = Character::in_the_air;
     switch (player.state) {
     case PlayerState::leans_out:
     case PlayerState::leans_back: return;
     case PlayerState::crawls_through:
-        stand_upright(player);
         character_clear_state_flags(pointer_to(player));
         player.flags |= Character::blends_from_pose;
-        player.flags.clear(in_the_air);
         [[fallthrough]];
-    case PlayerState::mans_gun: player.phase = u8(MovePhase::starts); break;
+    case PlayerState::mans_gun:
+        stand_upright(player);
+        player.phase = u8(MovePhase::starts);
+        break;
     }
+    player.flags.clear(Character::in_the_air); // or he would walk through walls
     player.state = s16(PlayerState::stands);
 }
 
@@ -228,9 +250,11 @@ void stop_orders() {
         if (!player) continue;
         if (i > 0) character_clear_state_flags(player);
         player->flags |= Character::blends_from_pose;
-        player->flags.clear(Character::in_the_air);
+        player->flags.clear(Character::in_the_air | Character::may_not_aim | Character::leans_out |
+                            Character::ends_lean);
         player->state = s16(PlayerState::stands);
         player->phase = u8(MovePhase::starts);
+        player->intents |= Character::will_idle; // or he would keep the pose of his last step
     }
 }
 

@@ -125,6 +125,7 @@ union Character {
         lacks_room = 0x00002000,
         reloads = 0x00004000,
         holds_aim = 0x00008000,
+        leaves_map = 0x00010000,
         entered_zone = 0x00020000, // in this frame
         has_aimed = 0x00080000,
         will_reload = 0x00100000,

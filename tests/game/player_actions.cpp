@@ -5,6 +5,7 @@
 #include "game/characters/damage.hpp"
 #include "game/effects/rings.hpp"
 #include "game/game_state.hpp"
+#include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
 #include "game/math/plan_geometry.hpp"
 #include "game/player/action_button.hpp"
@@ -16,6 +17,7 @@
 #include "game/scenes/actors.hpp"
 #include "game/scenes/player_orders.hpp"
 #include "game/stage/progress.hpp"
+#include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
 #include "game/weapons/blasts.hpp"
 #include "game/weapons/hand/casings.hpp"
@@ -145,22 +147,32 @@ TEST(PlayerActions, AimBelowALedgeToWhichTheyRolled) {
     EXPECT_TRUE(play.comes_to(PlayerState::aims, aim));
 }
 
+namespace {
+
+struct Press {
+    HeldPad pad;
+    u32 steps;
+};
+struct Action {
+    const char* name;
+    u8 map;
+    Point place;
+    float heading;
+    std::vector<Press> presses;
+    std::vector<s16> states; // in this order
+};
+
 /// Everything that he does on his own or with somebody, from a press to standing again.
-TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
+std::vector<Action> all_actions() {
     constexpr u8 hall = 16, tower = 52;
-    struct Press {
-        HeldPad pad;
-        u32 steps;
-    };
-    const struct {
-        const char* name;
-        u8 map;
-        Point place;
-        float heading;
-        std::vector<Press> presses;
-        std::vector<s16> states; // in this order
-    } cases[]{
+    return {
         {"walks", training, {4600, 0, 4600}, 0, {{{.stick_y = 80}, 20}}, {PlayerState::moves}},
+        {"rolls",
+         training,
+         {4600, 0, 4600},
+         0,
+         {{{.held = pad_z, .stick_y = 80}, 30}, {{.held = pad_z | pad_a, .stick_y = 80}, 8}},
+         {PlayerState::moves}},
         {"aims", training, {4600, 0, 4600}, 0, {{aim, 30}}, {PlayerState::raises_weapon, PlayerState::aims}},
         {"leans out past the right end of a wall",
          training,
@@ -191,7 +203,12 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
          {PlayerState::goes_through_door, PlayerState::comes_in}},
         {"uses a switch", hall, {5880, 0, 6200}, pi / 2, {{act, 1}}, {PlayerState::uses_thing}},
         {"and from beside it", hall, {5950, 0, 6100}, 0.3f, {{act, 1}}, {PlayerState::uses_thing}},
-        {"mans a gun", hall, {5890, 0, 5000}, -pi / 2, {{act, 1}, {nothing, 40}, {act, 1}}, {PlayerState::mans_gun}},
+        {"fires a gun on its stand",
+         hall,
+         {5890, 0, 5000},
+         -pi / 2,
+         {{act, 1}, {nothing, 30}, {fire, 30}, {nothing, 1}, {act, 1}},
+         {PlayerState::mans_gun}},
         {"drops from a ledge", hall, {4260, 160, 4600}, pi / 2, {{act, 1}}, {PlayerState::drops_from_ledge}},
         {"drops from the stand in the yard",
          training,
@@ -201,8 +218,13 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
          {PlayerState::drops_from_ledge}},
         {"crawls through a hole", tower, {5100, 0, 5110}, 0, {{act, 1}}, {PlayerState::crawls_through}},
     };
+}
+
+} // namespace
+
+TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
     Play play;
-    for (const auto& c : cases) {
+    for (const Action& c : all_actions()) {
         SCOPED_TRACE(c.name);
         play.start_at(c.map, c.place, c.heading);
         std::vector<s16> states;
@@ -226,6 +248,44 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
         play.step(40, {.stick_y = -80});
         EXPECT_GT(plan_distance(before, *her().position), 60) << "and walks on";
     }
+}
+
+/// In whatever frame it begins, and though a shot hits her just then.
+TEST(PlayerActions, EndWithAScene) {
+    Play play;
+    for (const Action& action : all_actions())
+        for (const s32 scene : {SequenceControl::begins, SequenceControl::player_acts})
+            for (u32 frame = 0; frame < 100; frame += 9) {
+                SCOPED_TRACE(testing::Message() << action.name << ", frame " << frame << ", " << scene);
+                play.start_at(action.map, action.place, action.heading);
+                u32 left = frame;
+                for (const Press& press : action.presses) {
+                    play.step(std::min(left, press.steps), press.pad);
+                    left -= std::min(left, press.steps);
+                }
+                play.step(left);
+                her().damage = 4;
+                event_sequence_control(scene);
+                play.step(20);
+                EXPECT_FALSE(her().flags.has(Character::in_the_air)) << "no wall would hold her";
+                event_sequence_control(SequenceControl::ends);
+                play.step(30);
+                EXPECT_EQ(her().state, PlayerState::stands);
+                EXPECT_EQ(her().health, 100);
+                EXPECT_GT(her().size->x, 0);
+                EXPECT_NEAR(her().position->y, zone_floor(her().zone, her().position), 1);
+                for (const Bone::Number foot : {Bone::left_foot, Bone::right_foot})
+                    EXPECT_LT(her().joints[foot].y - her().position->y, 15) << "she stands on both feet";
+                const bool at_wall = her().flags.has(Character::at_wall);
+                EXPECT_TRUE(play.comes_to(PlayerState::aims, aim));
+                const float heading = her().heading;
+                play.step(40);
+                EXPECT_TRUE(at_wall || std::cos(her().heading - heading) > 0.9f) << "she turns back to no wall";
+                EXPECT_EQ(screen_fade->level, 0);
+                EXPECT_FALSE(her().intents.has(Character::leaves_map)) << "each door would darken the picture";
+                EXPECT_EQ(player_view_angle, 50);
+                EXPECT_EQ(count(callback<projectile_update>), 0) << "and no gun fires";
+            }
 }
 
 /// A way out opens a screen when he has forced it with his tool.
