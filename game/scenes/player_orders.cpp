@@ -88,7 +88,7 @@ void event_walk_to_target(Ptr<Character> at, u32 gait) {
         const float progress = player.scene_distance - distance;
         if (walked_frames != 0 && (progress <= 0 || progress <= constants().least_progress)) return end_walk(player);
         player.scene_distance = distance;
-        if (player.flags.has(Character::ended)) {
+        if (player.flags.has(Character::ended) || walked_frames == 0) {
             request_animation(player, next_step(at, gait));
             player.flags ^= Character::other_foot;
         }

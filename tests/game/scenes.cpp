@@ -405,6 +405,14 @@ TEST_F(Scene, PlayersGoWhereTheyAreTold) {
         EXPECT_LT(plan_distance(*player.position, {way.x, 0, way.z}), way.nearest) << way.x << ' ' << way.z;
     }
 
+    end();
+    play.step(1, {.held = pad_b}); // his arms are free before his legs
+    event_sequence_control(SequenceControl::player_acts);
+    play.step(2);
+    ASSERT_TRUE(player_event_action_set(start.x, start.z, 0, PlayerOrder::walks, 0));
+    play.step(300);
+    EXPECT_LT(plan_distance(*player.position, start), 25);
+
     ASSERT_TRUE(player_event_action_set(0, 0, 90, PlayerOrder::turns, 0));
     play.step(150);
     EXPECT_EQ(player.scene_action, PlayerOrder::none);
