@@ -17,6 +17,7 @@
 #include "game/player/reloading.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/upward_calls.hpp"
+#include "game/weapons/hand/hand_weapons.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
@@ -810,4 +811,24 @@ TEST_F(Enemies, StrikeMoreThanOnce) {
         player().health = 100;
     }
     EXPECT_GE(blows, 4);
+}
+
+/// Else it would stay in his hand, and with the next blow another one would come.
+TEST_F(Enemies, LoseTheirPolesWhenTheyAreHit) {
+    const auto poles = [] {
+        int count = 0;
+        for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next)
+            count += slot->update == callback<weapon_effect_update_second>;
+        return count;
+    };
+    play.begin(yard);
+    const Character& enemy = play.bring(1);
+    enemy.traits |= CharacterPlacement::carries_pole;
+    play.step(5);
+    character_set_action_state(pointer_to(enemy), EnemyState::strikes);
+    play.step(5);
+    EXPECT_EQ(poles(), 1);
+    enemy.damage = 1;
+    play.step(5);
+    EXPECT_EQ(poles(), 0);
 }

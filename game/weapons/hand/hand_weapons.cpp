@@ -110,7 +110,8 @@ bool place_in_left_hand(const HandWeapon& weapon, const Character& holder) {
     const SecondWeaponConstants& constants = *second_weapon_constants;
     const HandPlace& grip = weapon_grips[weapon.weapon];
     const auto hold = [&](double depth) { matrix_move(float(grip.x), float(grip.y), depth); };
-    const auto has_ended = [&](const CharacterMotion& motion) {
+    const auto has_ended = [&](const CharacterMotion& motion, EnemyState::Number state) {
+        if (game_mode_bits.has(play_is_updated) && holder.state != state) return true; // something has interrupted him
         return holder.flags.has(Character::upper_ended) && motion.has(holder.upper_animation);
     };
     matrix_copy(current_matrix, pointer_to(holder.bones[Bone::left_hand]));
@@ -118,7 +119,7 @@ bool place_in_left_hand(const HandWeapon& weapon, const Character& holder) {
         hold(0);
         matrix_rotate_x(half_turn);
         matrix_rotate_x(-quarter_turn);
-        return !has_ended(motions::strikes_with_pole);
+        return !has_ended(motions::strikes_with_pole, EnemyState::strikes);
     }
     if (weapon.weapon == Weapon::tool) {
         if (holder.state != PlayerState::leaves_by_tool) return false;
@@ -132,7 +133,7 @@ bool place_in_left_hand(const HandWeapon& weapon, const Character& holder) {
     matrix_rotate_x(float(weapon.part_angle + constants.turn));
     if (weapon.weapon == small_tool) matrix_scale(0.6f, 0.6f, 0.6f);
     if (weapon.weapon == long_tool) {
-        if (has_ended(motions::uses_tool)) return false;
+        if (has_ended(motions::uses_tool, EnemyState::uses_tool)) return false;
         matrix_scale(1.2f, 2, 1.2f);
     }
     return true;
