@@ -104,11 +104,13 @@ s32 burn(const ObjectSlot& hit, const FlameStream& stream, const Character& char
         return reaches_character;
     case 1: {
         const Prop& thing = *hit.record.as<Prop>();
+        thing.shooter_number = character.number;
         if (thing.role & prop_thing) thing.hit_points = 0;
         break;
     }
     case 7: {
         const Breakable& thing = *hit.record.as<Breakable>();
+        thing.breaker = character.number;
         if (thing.state == not_broken) thing.state = was_hit;
         break;
     }

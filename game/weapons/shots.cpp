@@ -72,14 +72,13 @@ Path path_from_hand(const Shot& shot, const ObjectSlot& slot, const Character& s
         return {start, target.x != 0 ? target : point_at_hand(shooter, muzzle.x + constants.reach_in_scenes, height)};
     }
     const Point start = point_at_hand(shooter, start_along_barrel(slot, shooter), line, hand);
+    if (is_player(slot)) shot.missile->shooter_number = shooter.number.value();
     if (follows_barrel(shooter)) {
         shot.missile->state = Shot::not_aimed;
         return {start, along_barrel(constants.reach_of_played_opponents)};
     }
-    const s16 number = shooter.number;
     if (!is_player(slot)) return {start, along_barrel(constants.reach_of_enemies)};
-    shot.missile->shooter_number = number;
-    const Ptr<ObjectSlot> line_slot = aim_lines[u32(number)];
+    const Ptr<ObjectSlot> line_slot = aim_lines[u32(shooter.number)];
     if (!line_slot) return {start, along_barrel(constants.reach_of_enemies)};
 
     const AimLine& aim = *line_slot->record.as<AimLine>();

@@ -18,6 +18,7 @@
 #include "game/weapons/aim_line.hpp"
 #include "game/weapons/charges.hpp"
 #include "game/weapons/rockets.hpp"
+#include "game/world/character_kinds.hpp"
 #include "game/world/character_states.hpp"
 #include "game/world/things.hpp"
 #include "game/world/weapons.hpp"
@@ -252,18 +253,19 @@ TEST_F(Match, ExplainsItsRulesInThePause) {
 
 namespace {
 
+void put(const Character& who, Point at, float heading) {
+    *who.position = at;
+    *who.hip = at;
+    who.heading = heading;
+    who.flags |= Character::was_put_elsewhere;
+}
+
 /// The second player, of this kind, looks at Wren from so far off.
 void begin_duel(MatchPlay& play, u8 kind, float distance, float her_heading = -std::numbers::pi_v<float> / 2) {
     for (const u32 pick : {0u, 1u}) match_kinds_for_two[pick] = pick == 0 ? u8(cartridge::Person::wren) : kind;
     match_settings->first_picks[0] = 0;
     match_settings->second_picks[0] = 1;
     play.begin(2, last_one_standing);
-    const auto put = [](const Character& who, Point at, float heading) {
-        *who.position = at;
-        *who.hip = at;
-        who.heading = heading;
-        who.flags |= Character::was_put_elsewhere;
-    };
     constexpr Point start{4300, 0, 4250};
     put(*player_records[0], {start.x + distance, 0, start.z}, her_heading);
     put(*player_records[1], start, std::numbers::pi_v<float> / 2);
@@ -333,6 +335,29 @@ TEST_F(Match, FlamesMeetWhomTheyAreAimedAt) {
             EXPECT_LE(her.health, 40) << "two bursts";
             StagePlay::pads = {};
         }
+}
+
+/// With a gun that is aimed, with flames, and with guns that fire wherever they point.
+TEST_F(Match, CratesBringPointsToWhoeverBreaksThem) {
+    constexpr u8 barn = 6;
+    play.place = barn;
+    for (const u8 kind : {u8(cartridge::Person::captain), u8(cartridge::Person::burning_falconer),
+                          u8(CharacterKind::two_handed_opponent)}) {
+        SCOPED_TRACE(int(kind));
+        begin_duel(play, kind, 0);
+        put(*player_records[0], {5700, 0, 5600}, 0);
+        put(*player_records[1], {5150, 0, 4300}, std::numbers::pi_v<float> / 2); // before a crate
+        play.step(20);
+        for (u32 frame = 0; frame < 120 && player_scores[0] + player_scores[1] == 0; ++frame) {
+            const bool looks_down = frame >= 20 && frame < 34;
+            StagePlay::pads[1] = {.held = u16(pad_r | (frame >= 20 && frame % 6 < 2 ? pad_a : 0)),
+                                  .stick_y = s8(looks_down ? 60 : 0)};
+            play.step(1);
+        }
+        StagePlay::pads = {};
+        EXPECT_EQ(player_scores[0], 0);
+        EXPECT_EQ(player_scores[1], 100);
+    }
 }
 
 // --- tokens ----------------------------------------------------------------------------------------------------------
