@@ -58,6 +58,7 @@ void event_archive_load(u8 archive) {
     if (is_common) ++stage_progress->deaths;
     const u32 size = rom_archive_read_entry(event_archive.as<u8>(), event_archives, is_common ? 0 : u8(archive + 1));
     event_script_finish(s16(running_script_id));
+    release_script(); // or the new ones would wait for what it waited for
     loaded_event_archive = archive;
     ended_script = -1;
     event_flags.clear(script_has_run);

@@ -5,6 +5,7 @@
 #include "game/graphics/frame.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/scenes/views.hpp"
+#include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
 
 namespace game {
@@ -114,17 +115,26 @@ static bool is_on_his_way(u8 id) {
     const Ptr<Character> actor = game_mode_bits.has(in_play) ? null : find_actor(id);
     return actor && actor->scene_action == SceneAction::walks;
 }
-/// Whether what holds the script can still end.
+/// An enemy whom something else occupies in play won't end the motion that a script has told him to make. Who waits for
+/// scripts repeats his until he is gone.
+static bool is_interrupted(u8 id) {
+    if (id == scene_id_of_player || !game_mode_bits.has(in_play)) return false;
+    const Ptr<Character> enemy = event_find_active_character(id);
+    return enemy && enemy->orders->action != Orders::waits_for_scripts && !enemy->notices.has(Character::has_request);
+}
+/// Whether what holds the script can still end. A fade can't when another one has taken its place.
 static bool holder_may_end() {
     constexpr u32 second = 30, minute = 60 * second; // for somebody who can't get where he should
     const u8 id = script_holder->id;
     const u32 frames = script_holder->frames;
     switch (EventWait(script_holder->kind.value())) {
-    case EventWait::character_placed:
     case EventWait::character_moved:
+        if (is_interrupted(id)) return false;
+        [[fallthrough]];
+    case EventWait::character_placed:
     case EventWait::character_gone: return is_there(id) && (frames < minute || is_on_his_way(id));
     case EventWait::text_gone: return drawing_enabled && text_page_is_shown(); // it fades as it is drawn
-    case EventWait::fade_over: return drawing_enabled;
+    case EventWait::fade_over: return drawing_enabled && screen_fade->notify;
     case EventWait::view_ready:
     case EventWait::camera_step: return id == game_camera || scene_view_is_open(id);
     case EventWait::enemies_came: return frames < second;

@@ -1,6 +1,7 @@
 #include "game/events/scripts.hpp"
 
 #include "cartridge/scripts/command_forms.hpp"
+#include "game/characters/damage.hpp"
 #include "game/enemies/enemy_keeper.hpp"
 #include "game/events/commands.hpp"
 #include "game/events/game_flags.hpp"
@@ -10,6 +11,7 @@
 #include "game/scenes/actors.hpp"
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
+#include "game/two_d/fade.hpp"
 #include "game/world/zones.hpp"
 #include "tests/support/sanitizers.hpp"
 #include "tests/support/story_play.hpp"
@@ -184,6 +186,19 @@ TEST(Scripts, PlaceThePlayerWhilePlayGoesOn) {
     EXPECT_NEAR(play.player().position->x, farther, 10) << "her next order";
 }
 
+/// Nobody waits there for what a script of the last map has begun.
+TEST(Scripts, BeginOnEachMapAnew) {
+    StoryPlay play;
+    for (const char* command : {"wait 30s", "scene countdown"}) {
+        play.start(5);
+        play.tell(std::string("script s\n when minutes 0\n ") + command);
+        play.step(5);
+        EXPECT_TRUE(script_is_held());
+        play.go_to(6);
+        EXPECT_FALSE(script_is_held()) << command;
+    }
+}
+
 /// Floors call enemies without any script.
 TEST(Scripts, MapsWithoutScriptsHaveTheirTriggers) {
     StoryPlay play;
@@ -252,6 +267,45 @@ TEST(EventWaits, AreGivenUpWhenNothingHappens) {
     EXPECT_TRUE(script_is_held());
     event_wait_check_holder();
     EXPECT_FALSE(script_is_held());
+}
+
+TEST(EventWaits, EndWhenSomethingElseComesBetween) {
+    const struct {
+        const char* command;
+        void (*happens)();
+    } cases[]{
+        {"fade to_black", [] { screen_fade_start(fade_to_picture); }}, // of a screen or a door
+        {"play 2 look_about\n wait_for figure 2",
+         [] {
+             const Ptr<Character> watchman = event_find_active_character(2);
+             watchman->health = 100;
+             character_apply_damage(1, watchman, 0);
+         }},
+    };
+    for (const auto& c : cases) {
+        StoryPlay play;
+        play.leave_out_stories();
+        play.start(0);
+        play.step(30); // until the stage is seen
+        play.tell(std::string("script s\n when minutes 0\n bring 1\n ") + c.command);
+        play.step(8);
+        ASSERT_TRUE(script_is_held()) << c.command;
+        c.happens();
+        EXPECT_TRUE(play.ends_within(10)) << c.command;
+    }
+}
+
+/// Who waits for scripts repeats his motion.
+TEST(EventWaits, LastWhileSomebodyRepeatsHisMotion) {
+    StoryPlay play;
+    play.leave_out_stories();
+    play.start(0);
+    play.step(30);
+    play.tell("script s\n when minutes 0\n bring 1\n order 2 2 0 5 0 0 0 0\n play 2 look_about\n wait_for figure 2\n");
+    play.step(120);
+    EXPECT_TRUE(script_is_held());
+    event_find_active_character(2)->damage = 100;
+    EXPECT_TRUE(play.ends_within(200)) << "he has fallen";
 }
 
 TEST(EventWaits, RememberThePlayersWayFromScriptToScript) {
