@@ -91,3 +91,32 @@ TEST(EventScreens, GoTheirWay) {
     screen2d_run(EventScreen::ends);
     EXPECT_EQ(screen2d_state, EventScreen::none);
 }
+
+/// Nobody clears it in play, and white would stay there. Nor what lies beside four views on a wide screen.
+TEST(EventScreens, LeaveTheBorderOfThePictureBlack) {
+    StoryPlay play;
+    GameScreen screen(1, true);
+    screen.start();
+    for (const u32 players : {1u, 2u, 4u}) {
+        SCOPED_TRACE(players);
+        play.start(64, players);
+        Picture picture;
+        const auto show = [&](u32 steps) {
+            for (; steps > 0; --steps) {
+                play.step();
+                picture = screen.show(play.frame);
+            }
+        };
+        const auto light_at = [&](u32 x, u32 y) { return picture.pixels[(y * picture.width + x) * 4]; };
+        const u32 beside = players == 4 ? 60 : 10;
+        show(4);
+        screen2d_run(EventScreen::turns_white);
+        show(20);
+        for (const u32 x : {100u, picture.width / 2, picture.width - 100})
+            for (const u32 y : {20u, picture.height / 2, picture.height - 20}) EXPECT_EQ(light_at(x, y), 255);
+        EXPECT_EQ(light_at(beside, 120), 0);
+        screen2d_run(EventScreen::uncovers);
+        show(20);
+        EXPECT_EQ(light_at(beside, 120), 0);
+    }
+}

@@ -402,6 +402,7 @@ TEST_F(ScreenFades, TellWhoWaits) {
 }
 
 TEST_F(ScreenFades, CoverTheScreen) {
+    game_mode_bits = mode_screen; // play has its border spared
     main_gfx_pointer = list_start;
     screen_fade->level = 0;
     screen_fade_draw();

@@ -184,6 +184,7 @@ void ContactSheet::show_records_and_windows() {
     show_texts();
 
     // The screen is half gone.
+    game_mode_bits = mode_screen; // play has its border spared
     screen_fade->level = 128;
     screen_fade_set_color(255, 255, 255);
     fade_sprite->y = 200;
