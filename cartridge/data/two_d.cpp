@@ -41,7 +41,7 @@ template <u32 Address>
 static void put_filled(const Sprite2D& sprite, guest::GlobalArray<Address, u8, 8> texels, float width = 1,
                        float height = 1) {
     for (u32 i = 0; i < texels.count; ++i) texels[i] = 255;
-    put(sprite, {.format = gfx::grey,
+    put(sprite, {.format = gfx::grey_alpha, // or a batch that begins opaque would go on so
                  .texel_size = gfx::bits_8,
                  .width = 1,
                  .height = 1,

@@ -207,6 +207,8 @@ TEST_F(VersusScreens, ResultsAreCounted) {
     end_match(4, {2, 0, 1, 0});
     const std::array<u16, 12> expected{0, 1, 0, 1, 0, 0, 1, 0, 1, 0, 0, 0};
     for (u32 i = 0; i < expected.size(); ++i) EXPECT_EQ(match_results[i], expected[i]) << i;
+    match_rules_apply(MatchSettings::one_team_against_another, 4); // teams tint the numbers of their players
+    settings.teams = 0b1100;
     press({pad_start});
     look();
     expect_reference_picture(sheet.sheet(), "versus_results.png");
