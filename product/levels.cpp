@@ -172,8 +172,14 @@ static void enter_saved_stage(bool gameplay) {
     enter_map(gameplay);
 }
 
+/// Whether a game goes on that has a difficulty. Matches, training and the title's scenes have none: they count as the
+/// first stage, on maps that aren't its own.
+static bool story_goes_on(bool gameplay) {
+    return gameplay && demo_counter == 0 && (stage_progress->stage != 0 || current_map < first_maps[1]);
+}
+
 static void start_stage(bool gameplay, s32 stage) {
-    const u8 difficulty = gameplay && demo_counter == 0 ? stage_progress->difficulty : options->difficulty;
+    const u8 difficulty = story_goes_on(gameplay) ? stage_progress->difficulty : options->difficulty;
     forget_last_game();
     stage_progress->difficulty = difficulty;
     const bool is_easy = difficulty == 0;

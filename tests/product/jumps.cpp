@@ -64,7 +64,7 @@ protected:
     /// Everything that a stage consists of, once it has run for a moment.
     std::string beginning_of(s32 stage) {
         trelix::finish_writing();
-        stage_progress->difficulty = 1;
+        stage_progress->difficulty = options->difficulty = 1;
         kestrun::request_stage_select(stage, -1);
         stage_has_begun = false;
         const bool begins = play.within(60, [] {
@@ -184,6 +184,20 @@ TEST_F(Jumps, LeaveEasyGamesTheirLargeMagazine) {
         ASSERT_TRUE(plays_soon());
         EXPECT_EQ(play.player().hand_gun_rounds, 14) << in_play;
         EXPECT_EQ(stage_progress->items[StageProgress::large_magazine], 1) << in_play;
+    }
+}
+
+TEST_F(Jumps, LeadToTheDifficultyThatWasSet) {
+    options->difficulty = 2;
+    for (const FrontEndState before : {FrontEndState::match_begins, FrontEndState::training,
+                                       FrontEndState::first_title_scene, FrontEndState::second_title_scene}) {
+        go_to_title();
+        front_end->state = before;
+        ASSERT_TRUE(play.within(60, [] { return !game_mode_bits.has(mode_title); }));
+        play.step(2);
+        kestrun::request_stage_select(1, -1);
+        play.step(2);
+        EXPECT_EQ(stage_progress->difficulty, 2) << int(before);
     }
 }
 
