@@ -1,6 +1,7 @@
 #include "game/system/controllers.hpp"
 
 #include "game/system/bytes.hpp"
+#include "game/system/frame_scheduler.hpp"
 
 namespace game {
 namespace {
@@ -69,9 +70,9 @@ void pad_read(Ptr<PadInput> input, s32 port) {
 }
 
 void wait_for_pads() {
-    constexpr u64 patience = 46'875'000 / 2; // mods may have their own way to read pads, which tells nobody
-    const u64 start = osGetTime_trelix();
-    while (osRecvMesg_trelix(read_done, null, vesperin::dont_block) != 0 && osGetTime_trelix() - start < patience)
+    constexpr u32 patience = 30; // in retraces; mods may have their own way to read pads, which tells nobody
+    const u32 start = retrace_count;
+    while (osRecvMesg_trelix(read_done, null, vesperin::dont_block) != 0 && retrace_count - start < patience)
         vesperin::yield_self();
 }
 

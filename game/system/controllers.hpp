@@ -18,7 +18,7 @@ inline constexpr GlobalArray<0x80113364, SerialRoutine, 5> controller_routines;
 /// Fills the record from the pad. What is pressed now and wasn't at the last call with the record counts as pressed.
 void pad_read(Ptr<PadInput> input, s32 port);
 GUEST_ROUTINE(0x800ECE70, pad_read);
-/// Returns once the pads were read, or after half a second when nobody reads them.
+/// Returns once the pads were read, or after thirty retraces when nobody reads them.
 void wait_for_pads();
 
 void controller_init();

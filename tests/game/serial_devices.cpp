@@ -7,7 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 using namespace game;
 
@@ -120,13 +122,31 @@ TEST_F(SerialDevices, PadsReachTheGame) {
         buttons = 1;
         EXPECT_EQ(read(), Pad(0x4000, 0));
         wait_for_pads(); // of the last read
-        wait_for_pads(); // none comes, and the game begins all the same
+        {
+            const std::jthread time([](const std::stop_token& over) {
+                for (; !over.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+                    vesperin::post_vi_message();
+            });
+            wait_for_pads(); // none comes, and the game begins all the same
+        }
         controller_reads_on();
         EXPECT_EQ(read(), Pad(1, 1));
 
+        wait_for_pads(); // of that read
+        buttons = 4;
+        {
+            const std::jthread held_up([] {
+                std::this_thread::sleep_for(std::chrono::milliseconds(600));
+                vesperin::post_vi_message();
+            });
+            wait_for_pads();
+        }
+        pad_read(input, 1);
+        EXPECT_EQ(input->held, 4) << "waited for, however late it comes";
+
         serial_manager_suspend();
         buttons = 2;
-        EXPECT_EQ(read(), Pad(1, 0));
+        EXPECT_EQ(read(), Pad(4, 0));
         serial_manager_resume();
         EXPECT_EQ(read(), Pad(2, 2));
     });
