@@ -569,7 +569,9 @@ void front_end_init_state() {
     attraction->phase = Attraction::logos;
     attraction->next_demo = 0;
 }
-void front_end_return_to_checkpoint() { front_end->state = State::last_checkpoint; }
+void front_end_return_to_checkpoint() {
+    if (demo_counter == 0) front_end->state = State::last_checkpoint; // nobody goes on with a demonstration
+}
 
 // --- before play -----------------------------------------------------------------------------------------------------
 

@@ -368,6 +368,20 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
     }
 }
 
+/// From a checkpoint the game would go on without a player.
+TEST(Stories, DeathInADemonstrationLeadsToTheTitle) {
+    StoryPlay play;
+    game_mode_request = enter_title;
+    play.step();
+    start_demo_map(16);
+    play.step(60);
+    ASSERT_TRUE(game_mode_bits.has(mode_play));
+    play.player().health = 0;
+    for (u32 i = 0; i < 10 * 30 && !game_mode_bits.has(mode_title); ++i) play.step();
+    play.step();
+    EXPECT_EQ(front_end->state, FrontEndState::title);
+}
+
 /// One walks up the steps, and the stage ends at their head: neither before them nor beside.
 TEST(Stories, StagesEndAtTheHeadOfTheirSteps) {
     constexpr float way_to_the_steps = 350, half_as_wide = 75;
