@@ -46,6 +46,11 @@ void try_level(MenuLabel which, s32 level_now) {
     if (which == music) music_track_set_volume(level_now);
     else sound_set_effect_master_volume(u16(level_now));
 }
+/// For who leaves the slider without having chosen.
+void forget_tried_level() {
+    const MenuLabel which = menu_below().selected().label;
+    try_level(which, which == music ? options->music_level : options->effect_level);
+}
 
 void leave_side_menu(const MenuRecord& menu) {
     menu.focus = false;
@@ -358,6 +363,7 @@ void menu_back(Ptr<ObjectSlot> host, Ptr<MenuRecord> menu) {
 
 void menu_start_pressed(Ptr<ObjectSlot> host, Ptr<MenuRecord> menu) {
     if (screen_depth != 0 && screen_stack[0] == MenuScreen::system) {
+        if (menu->id == Id::level) forget_tried_level();
         menu_result = menus_are_left;
         screen_fade_start(fade_to_colour);
         return menu_close_all();
@@ -434,10 +440,7 @@ bool menu_handle_input(Ptr<ObjectSlot> host, Ptr<MenuRecord> menu) {
         if (menu_cursor_down(menu)) menu_cursor_moved(host, menu);
         break;
     case pad_b:
-        if (is_slider) {
-            const MenuLabel which = menu_below().selected().label;
-            try_level(which, which == music ? options->music_level : options->effect_level);
-        }
+        if (is_slider) forget_tried_level();
         if (menu->may_go_back) menu_back(host, menu);
         break;
     case pad_a: menu_confirm(host, menu); break;

@@ -11,6 +11,7 @@
 #include "game/menus/results.hpp"
 #include "game/saves/game_records.hpp"
 #include "game/saves/pak_dialogs.hpp"
+#include "game/sound/driver/driver.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
 #include "tests/support/menu_walk.hpp"
@@ -65,6 +66,22 @@ TEST_F(MenuWalk, PauseScreen) {
     StagePlay::pads[0] = {.held = pad_a};
     wait(3);
     EXPECT_LT(shown.upper_frame, 10) << "he shows himself once more";
+}
+
+/// A level is heard while it is chosen. START leaves the pause screen without a choice.
+TEST_F(MenuWalk, LevelsThatWereOnlyTried) {
+    play.start(0);
+    play.step(60);
+    const auto& level = sound_driver->effect_master_volume;
+    const u16 chosen = level;
+    press({pad_start, pad_down, pad_down, pad_down, pad_down, pad_a, pad_down, pad_a, pad_down, pad_a});
+    StagePlay::pads[0] = {.stick_x = -80};
+    wait(8);
+    StagePlay::pads[0] = {};
+    EXPECT_LT(level, chosen);
+    press({pad_start});
+    ASSERT_EQ(game_mode_bits, mode_play | play_is_updated);
+    EXPECT_EQ(level, chosen) << "as the options have it";
 }
 
 /// Each has a portrait before the page's ground, and below it what is told about him.
