@@ -215,6 +215,7 @@ bool leaves(const Character& enemy) {
     }
     const CurrentAreas& areas = current_areas[0];
     if (--countdown != 0 || enemy.area == areas.first || enemy.area == areas.second) return false;
+    if (enemy.health <= 0) return false; // or nobody would hear of his death, and what he carries would be lost
     enemy.notices |= left_behind;
     return true;
 }

@@ -97,6 +97,28 @@ TEST_F(Enemies, GiveBackWhatTheirFiguresNeed) {
     }
 }
 
+/// She shoots somebody from a doorway, and steps back.
+TEST_F(Enemies, FallToTheEndWhereNobodySeesThem) {
+    constexpr u8 tower = 52;
+    constexpr u16 captains_class = 2;
+    const auto things = [] {
+        int count = 0;
+        for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next) count += slot->role == target_role;
+        return count;
+    };
+    play.begin(tower);
+    const int things_before = things();
+    const Character& captain = play.bring(captains_class);
+    captain.damage = 100;
+    play.step(1);
+    ASSERT_EQ(captain.health, 0);
+    last_second_area = s16(captain.area);
+    play.step(100);
+    EXPECT_TRUE(play.is_gone());
+    EXPECT_EQ(stage_progress->kills, 1);
+    EXPECT_EQ(things(), things_before + 1) << "what he carried";
+}
+
 /// Harmful beams cross some of the rooms.
 TEST_F(Enemies, LiveUntilThePlayerComes) {
     for (const u8 map : {yard, hall}) {
