@@ -163,7 +163,8 @@ void ai_react_to_sighting(Ptr<Character> at) {
 
     if (options.has(Orders::keeps_stance) && enemy.crouch_timer == 0 && enemy.flags.has(Character::ended))
         character_set_crouching(at, sees && notices.has(Character::in_line_of_fire));
-    const bool stands_about = enemy.state == EnemyState::stands || (sees && enemy.state == EnemyState::looks_about);
+    const bool watches = enemy.state == EnemyState::looks_about || enemy.state == EnemyState::guards;
+    const bool stands_about = enemy.state == EnemyState::stands || (sees && watches);
     if (stands_about && !options.has(Orders::sleeps)) stop_standing(enemy);
 }
 

@@ -819,6 +819,17 @@ TEST_F(Enemies, AreAimedAtFromAllSides) {
     }
 }
 
+/// A kick may send them back to it while they see her.
+TEST_F(Enemies, FightOnFromTheirGuard) {
+    play.begin(yard);
+    play.put(player(), {5000, 0, 4200}, 0);
+    const Character& guard = play.bring(1, Orders::on_guard);
+    play.put(guard, {5000, 0, 4500}, pi);
+    ASSERT_TRUE(play.comes_to(guard, EnemyState::fires, waits));
+    enter(guard, EnemyState::guards);
+    EXPECT_TRUE(play.comes_to(guard, EnemyState::fires, waits));
+}
+
 /// Who has struck gives way, and comes again.
 TEST_F(Enemies, StrikeMoreThanOnce) {
     play.begin(hall);
