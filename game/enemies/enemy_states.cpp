@@ -1,6 +1,13 @@
 #include "game/enemies/enemy_states.hpp"
 
+#include "game/characters/pose_update.hpp"
+
 namespace game {
+
+static bool goes_down_ledge(s32 state) {
+    return state == EnemyState::starts_down_ledge || state == EnemyState::starts_down_ledge_too ||
+           state == EnemyState::comes_down_ledge;
+}
 
 void character_set_action_state(Ptr<Character> at, s32 state) {
     const Character& enemy = *at;
@@ -9,6 +16,8 @@ void character_set_action_state(Ptr<Character> at, s32 state) {
     if (enemy.health <= 0 && !(rules & EnemyStateRules::for_the_dead)) return;
     if (enemy.state == EnemyState::aims && state == EnemyState::turns_to_target) return;
 
+    if (enemy.flags.has(Character::in_the_air) && goes_down_ledge(enemy.state) && !goes_down_ledge(state))
+        end_drop(enemy);
     if (state != enemy.state || state == EnemyState::patrols) enemy.phase = 0;
     enemy.old_state = enemy.state.value();
     enemy.state = s16(state);

@@ -383,6 +383,25 @@ TEST_F(Enemies, DoNothingOddWhenAMapOrdersIt) {
     }
 }
 
+/// Else they would hang there for good, and no shot would hit them.
+TEST_F(Enemies, AreOnTheGroundWhenToldSomethingOnTheirWayDown) {
+    constexpr Point ledge{4255, 160, 4600};
+    for (const u32 frames : {5, 25, 38}) {
+        SCOPED_TRACE(frames);
+        play.begin(hall);
+        const Character& enemy = play.bring(1);
+        play.put(enemy, ledge, pi / 2);
+        play.step(5);
+        enter(enemy, EnemyState::starts_down_ledge);
+        play.step(frames);
+        ASSERT_TRUE(enemy.flags.has(Character::in_the_air));
+        ASSERT_TRUE(character_action_request(pointer_to(enemy), 1119));
+        play.step(30);
+        EXPECT_EQ(enemy.presence, Body::normal);
+        EXPECT_EQ(enemy.position->y, frames < 10 ? ledge.y : 0);
+    }
+}
+
 TEST_F(Enemies, HitsCountByPart) {
     const struct {
         const char* name;
