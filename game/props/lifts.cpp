@@ -28,7 +28,8 @@ float top_of(const Prop& lift) { return lift.position->y + lift.size->y; }
 Ptr<Zone> floor_of(Ptr<ObjectSlot> lift) {
     for (s16 i = 0; i < zone_count; ++i) {
         const Zone& zone = stage_zones[u32(i)];
-        if (zone.flags.has(Zone::holds_object) && zone.object == lift) return pointer_to(zone);
+        const bool lies_below = (zone.flags & Zone::crushes) == Zone::crushes; // whoever stands there is in its way
+        if (zone.flags.has(Zone::holds_object) && zone.object == lift && !lies_below) return pointer_to(zone);
     }
     return null;
 }

@@ -22,6 +22,7 @@
 #include "game/world/sweeps.hpp"
 #include "tests/support/game_screen.hpp"
 #include "tests/support/stage_play.hpp"
+#include "tests/support/steering.hpp"
 
 #include <gtest/gtest.h>
 
@@ -329,6 +330,31 @@ TEST_F(PropsInPlay, LiftsCarryWhoStandsOnThem) {
     walk(pi, 60);
     EXPECT_EQ(player().position->y, 0);
     EXPECT_GE(player().position->z, 4960) << "nobody gets under it";
+}
+
+/// One gets below a lift whose zone says that it crushes, and dies there when it comes down.
+TEST_F(PropsInPlay, LiftsCrushWhoeverTheyMay) {
+    start(52);
+    for (u32 i = 1; i < characters.count; ++i) characters[i].position->x = 9000;
+    const Prop& lift = the_lift();
+    for (s16 i = 0; i < zone_count; ++i) {
+        const Zone& zone = stage_zones[u32(i)];
+        if (zone.object && zone.object->record.as<Prop>() == pointer_to(lift)) zone.flags |= Zone::crushes;
+    }
+    const auto comes_to = [&](float height) {
+        for (int frame = 0; frame < 300 && lift.position->y != height; ++frame) step();
+        return lift.position->y == height;
+    };
+    const float below = lift.position->y;
+    tell(u8(lift.key), PropMessage::start);
+    ASSERT_TRUE(comes_to(below + 280));
+    *player().position = {4800, 0, 5060};
+    player().flags |= Character::was_put_elsewhere;
+    step(3);
+    EXPECT_TRUE(goes_to(*this, 4800, 4900, 2 * 30));
+    EXPECT_EQ(player().health, 100);
+    ASSERT_TRUE(comes_to(below));
+    EXPECT_EQ(player().health, 0);
 }
 
 /// Whatever one does near a lift that runs, there is a floor under one's feet.
