@@ -65,9 +65,13 @@ void move_both(Ptr<ObjectSlot> slot, Point by) {
     const Prop& lift = *slot->record.as<Prop>();
     carry(slot, by);
     *lift.position = moved(*lift.position, by);
-    if (!slot->owner) return;
+    if (!slot->owner || !(slot->owner->role & target_role)) return; // it may have been destroyed
     const Body& linked = *slot->owner->record.as<Body>();
     *linked.position = moved(*linked.position, by);
+    object_bounds_update(slot->owner);
+    prop_place_footprint(linked);
+    if (slot->owner->update == callback<prop_update>) // all others build theirs in each frame
+        object_matrix_build(slot->owner->record.as<ModelRecord>());
 }
 
 void arrive(const Prop& lift) {

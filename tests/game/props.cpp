@@ -4,6 +4,7 @@
 #include "cartridge/models/props.hpp"
 #include "game/camera/camera.hpp"
 #include "game/math/bearings.hpp"
+#include "game/objects/model_drawing.hpp"
 #include "game/props/beams.hpp"
 #include "game/props/breakables.hpp"
 #include "game/props/cradle.hpp"
@@ -239,9 +240,13 @@ TEST_F(PropsInPlay, LiftsGoTheirWayAndStayAboveTheFloor) {
     EXPECT_EQ(lift.state, Prop::whole);
 }
 
-/// They stop where they go up or down, and at the end.
+/// They stop where they go up or down, and at the end. What they take along is met where it is seen.
 TEST_F(PropsInPlay, LiftsGoOnAtPointsOnTheirWay) {
     start(0);
+    const Prop& crate = *all(callback<breakable_prop_update>).back()->record.as<Prop>();
+    const auto corner = [&] { return distance_between(*crate.position, crate.body->corners[0]); };
+    const float before = corner();
+    const Point first_place = *crate.position;
     constexpr s16 places[][3]{
         {4000, 200, 4000}, {4100, 200, 4000}, {4100, 200, 4100}, {4200, 260, 4100}, {4300, 260, 4100}};
     constexpr u8 id = 0x60, key = 0x50;
@@ -253,10 +258,12 @@ TEST_F(PropsInPlay, LiftsGoOnAtPointsOnTheirWay) {
         const RoutePoint& point = route_points[u32(route.first) + i];
         point.x = places[i][0], point.y = places[i][1], point.z = places[i][2];
     }
+    route_points[u32(route.first)].flags = u16(RoutePoint::links);
     const auto made = placement(PropKind::lift, {4000, 200, 4000}, {20, 10, 20}, key, cartridge::PropModel::lift);
     made->behaviour = u16(PropPlacement::is_damaged);
     made->flags = u8(PropPlacement::hears_messages);
     made->item = id;
+    made->state = u8(crate.number);
     const Prop& lift = put_up(*made);
     tell(key, PropMessage::start);
     step(3);
@@ -270,7 +277,26 @@ TEST_F(PropsInPlay, LiftsGoOnAtPointsOnTheirWay) {
     EXPECT_EQ(lift.position->x, 4300);
     EXPECT_EQ(lift.position->y, 260);
     EXPECT_LE(halts, 2);
+    EXPECT_GT(plan_distance(first_place, *crate.position), 200);
+    EXPECT_NEAR(corner(), before, 1);
     EXPECT_EQ(std::ranges::count_if(sounds, [](u16 sound) { return sound == 176 || sound == 177; }), 2);
+}
+
+/// A rail, say, does nothing by itself.
+TEST_F(PropsInPlay, LiftsTakeAlongWhatNeverMoves) {
+    start(52);
+    const Prop& rail = put_up(*placement(PropKind::barrier, {4800, 0, 5060}, {20, 40, 20}, 0x50));
+    const Prop& lift = the_lift();
+    const auto slots = all(callback<prop_update>);
+    const auto slot_of = [&](const Prop& prop) {
+        return *std::ranges::find(slots, pointer_to(prop), [](auto slot) { return slot->record.template as<Prop>(); });
+    };
+    slot_of(lift)->owner = slot_of(rail);
+    tell(u8(lift.key), PropMessage::start);
+    for (int frame = 0; frame < 300 && lift.position->y < 100; ++frame) step();
+    EXPECT_GT(rail.position->y, 90);
+    copy(current_matrix, pointer_to(rail).as<ModelRecord>()->matrix);
+    EXPECT_NEAR(matrix_point(Point{0, 0, 0}).y, rail.position->y, 0.1f) << "where it is seen";
 }
 
 /// Up to the tower's first gallery and down again. Nobody falls into the shaft, or gets under the lift.
