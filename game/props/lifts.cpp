@@ -43,6 +43,10 @@ bool is_level(float a, float b) {
     return std::abs(a - b) <= step;
 }
 
+void shift(const Zone& floor, float x, float z) {
+    for (const Vector* corner : {&*floor.box->low, &*floor.box->high}) *corner = moved(*corner, {x, 0, z});
+}
+
 /// The lift's zone and all who stand there go with it.
 void carry(Ptr<ObjectSlot> slot, Point by) {
     const Prop& lift = *slot->record.as<Prop>();
@@ -54,8 +58,7 @@ void carry(Ptr<ObjectSlot> slot, Point by) {
         if (character.role != Character::free && is_over(*floor, foot) && is_level(foot.y, top_of(lift)))
             *character.position = moved(foot, by);
     }
-    *floor->box->low = moved(*floor->box->low, {by.x, 0, by.z});
-    *floor->box->high = moved(*floor->box->high, {by.x, 0, by.z});
+    shift(*floor, by.x, by.z);
 }
 
 // --- its way ---------------------------------------------------------------------------------------------------------
@@ -132,6 +135,12 @@ void lift_place_at_end(const Prop& lift) {
     if (route.id == Route::none || route.count == 0) return;
     *lift.position = place_of(point_of(lift, route.count - 1));
     lift.step = ends;
+}
+
+void lift_floor_follows(Ptr<ObjectSlot> slot) {
+    const Prop& lift = *slot->record.as<Prop>();
+    const Vector &now = *lift.position, &first = *lift.home;
+    if (const Ptr<Zone> floor = floor_of(slot)) shift(*floor, now.x - first.x, now.z - first.z);
 }
 
 static void go_on(Ptr<ObjectSlot> slot) {

@@ -28,6 +28,8 @@ std::optional<bool> lift_edge_stops(const Character& character, Ptr<ObjectSlot> 
 s16 route_index(u8 id);
 /// Puts a lift that has arrived where its route ends.
 void lift_place_at_end(const Prop& lift);
+/// Puts a new lift's zone there, too: the map has it where the lift is at first.
+void lift_floor_follows(Ptr<ObjectSlot> lift);
 
 inline constexpr GlobalArray<0x8010D228, float, 16> lift_speeds;
 

@@ -142,6 +142,7 @@ bool spawn_plain(Ptr<PropPlacement> placement, s32 memory, s32 number) {
     object_matrix_build(record.as<ModelRecord>());
     footprint_place(*prop.body);
     group_records_link_object(slot, s16(number));
+    if (prop.kind == PropKind::lift) lift_floor_follows(slot);
     slot->drawable = 1;
     return true;
 }

@@ -383,6 +383,21 @@ TEST_F(PropsInPlay, LiftsCrushWhoeverTheyMay) {
     EXPECT_EQ(player().health, 0);
 }
 
+/// Who comes back to the map finds the floor of a lift that has arrived where the lift is.
+TEST_F(PropsInPlay, LiftsThatHaveArrivedCarryAtTheirEnd) {
+    start(52);
+    const Prop& lift = the_lift();
+    const Route& route = stage_routes[u32(route_index(lift.item))];
+    const RoutePoint& end = route_points[u32(route.first + route.count - 1)];
+    end.x = s16(end.x + 250);
+    prop_remember(lift.memory, PropMemory::arrived);
+    ASSERT_TRUE(stage_props_spawn());
+    *player().position = {float(end.x), 0, float(end.z)};
+    player().flags |= Character::was_put_elsewhere;
+    step(10);
+    EXPECT_EQ(player().position->y, end.y + lift.size->y);
+}
+
 /// Whatever one does near a lift that runs, there is a floor under one's feet.
 TEST_F(PropsInPlay, LiftsDropNobody) {
     start(52);
