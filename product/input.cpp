@@ -276,10 +276,20 @@ std::string name_of_button(char letter) {
                                       {'>', pad::c_right, GameAction::LookRight}};
     const auto button = std::ranges::find(buttons, letter, &Button::letter);
     if (button == std::end(buttons)) return {letter};
-    if (plays_by_keyboard) return key_name(letter == '<' || letter == '>' ? look_button(letter == '>') : button->bit);
+    const u16 bit = letter == '<' || letter == '>' ? look_button(letter == '>') : button->bit;
+    if (plays_by_keyboard) return key_name(bit);
     const ButtonLayout layout = resolve_controls_layout(get_controls_settings());
     const auto bound = std::ranges::find(layout.actions, button->action);
-    if (bound == layout.actions.end()) return {letter};
+    if (bound == layout.actions.end()) {
+        if (layout.right_stick != RightStick::CButtons) return {letter};
+        switch (bit) {
+        case pad::c_up: return "RS up";
+        case pad::c_down: return "RS down";
+        case pad::c_left: return "RS left";
+        case pad::c_right: return "RS right";
+        default: return {letter};
+        }
+    }
     // As the file has it, since "RB" is shorter than "Right shoulder". The layout's own row comes first.
     const std::string name = controls_table()[size_t(1 + (bound - layout.actions.begin()))].name;
     return name.substr(name.rfind('/') + 1);

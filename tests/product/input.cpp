@@ -178,6 +178,9 @@ TEST_F(Input, ButtonsAreCalledAsTheDeviceInUseHasThem) {
     read();
     for (const auto& [letter, name] : {std::pair('A', "x"), {'R', "rb"}, {'L', "L"}}) // that layout has no L
         EXPECT_EQ(name_of_button(letter), name);
+    set_controls_settings({ControlsPreset::N64});
+    for (const auto& [letter, name] : {std::pair('D', "b"), {'U', "RS up"}, {'<', "RS left"}})
+        EXPECT_EQ(name_of_button(letter), name) << "its right stick is the C buttons";
     hold({SDL_SCANCODE_E});
     pad.press(0);
     read();
