@@ -18,10 +18,8 @@ struct RoutineSlot {
 /// Stands in the function table, with the slot's address as its number.
 void run_slot(u8* memory, trelix_context* context, u64 slot);
 
-/// Calls a function that sees registers and arguments as they are, and can change neither. `returned` is what the
-/// routine has returned that it follows.
-void run_aside(TranslatedFunction* function, u8* memory, const trelix_context& registers,
-               const trelix_context* returned = nullptr);
+/// Calls a function that sees registers and arguments as they are, and can change neither.
+void run_aside(TranslatedFunction* function, u8* memory, const trelix_context& registers);
 
 /// For a hook behind a routine: the registers that it returned with. Null for everybody else.
 const trelix_context* get_returned_registers();

@@ -64,8 +64,12 @@ struct ModLoading : testing::Test {
 TEST_F(ModLoading, ReplacesAndHooks) {
     add("wrapper", R"("native": {"library": "code", "routines": {"original": "0x80030000"},
                       "replacements": {"0x80030000": "more"}})",
-        "trelix_function* original;"
-        "void more(uint8_t* m, trelix_context* c) { original(m, c); trelix_return(c, (uint32_t)c->r[2] + 1); }");
+        R"(trelix_function* original;
+           void more(uint8_t* m, trelix_context* c) {
+               trelix_store_u32(m, (uint32_t)c->r[29] + 16, 99); /* an argument that it passes on changed */
+               original(m, c);
+               trelix_return(c, (uint32_t)c->r[2] + 1);
+           })");
     add("watcher", R"("native": {"library": "code", "imports": {"*": ["trelixhook_get_return_s32",
                       "trelixhook_get_return_float"]}, "hooks": [{"at": "0x80030000", "function": "before"},
                       {"at": "0x80030000", "function": "after", "after": true},
@@ -83,6 +87,7 @@ TEST_F(ModLoading, ReplacesAndHooks) {
            }
            void after(uint8_t* m, trelix_context* c) {
                trelix_store_u32(m, 0x80040004, trelix_argument(m, c, 0));
+               trelix_store_u32(m, 0x80040014, trelix_argument(m, c, 4));
                trelixhook_get_return_s32(m, c);
                trelix_store_u32(m, 0x80040008, (uint32_t)c->r[2]);
                spoil(c);
@@ -96,9 +101,10 @@ TEST_F(ModLoading, ReplacesAndHooks) {
     ASSERT_TRUE(load({"wrapper", "watcher"})) << get_mod_load_report();
 
     EXPECT_EQ(game::doubled(21), 43) << "called from C++";
-    EXPECT_EQ(call_doubled(5), 11) << "called by address";
+    EXPECT_EQ(machine.call(0x80030000, {5, 0, 0, 0, 7}), 11u) << "called by address";
     EXPECT_EQ(notes[0], 5u);
     EXPECT_EQ(notes[1], 5u) << "arguments are there behind the routine, too";
+    EXPECT_EQ(notes[5], 7u) << "and on the stack";
     EXPECT_EQ(notes[2], 11u) << "what it returned";
     EXPECT_EQ(notes[3], 0u) << "nothing has returned before it";
     EXPECT_EQ(game::halved(3), 1.5f);
