@@ -171,8 +171,8 @@ void thrown_bomb_explode(Ptr<ObjectSlot> slot) {
     const bool small =
         thrower.kind == CharacterKind::bombing_opponent ||
         (thrower.kind == CharacterKind::first_opponent && stage_progress->difficulty != highest_difficulty);
-    blast_zone_spawn(place.x, place.y, place.z, bomb.area, Character::opponent,
-                     small ? BlastSize::small : BlastSize::large, blast_owner(thrower, bombs_alone));
+    (small ? spawn_small_blast : spawn_large_blast)(place.x, place.y, place.z, bomb.area, Character::opponent,
+                                                    blast_owner(thrower, bombs_alone));
 }
 
 bool thrown_bomb_move(Ptr<ObjectSlot> slot) {
