@@ -64,6 +64,21 @@ static void crash_filter(int signal, siginfo_t* info, void* context) {
     raise(signal); // the handler was there for this one signal: now it ends the process as if there had been none
 }
 
+/// Room for the report of a thread whose own stack is full, as that of a mod's function that calls itself for ever.
+class ReportStack {
+public:
+    ReportStack() { use(0); }
+    ~ReportStack() { use(SS_DISABLE); }
+
+private:
+    void use(int flags) {
+        const stack_t stack{room.data(), flags, room.size()};
+        sigaltstack(&stack, nullptr);
+    }
+    std::vector<u8> room = std::vector<u8>(64 * 1024);
+};
+static bool reports_crashes = false; // set before there are guest threads
+
 static void on_abort(int) {
     SignalLine().add("[crash] abort");
     print_back_trace();
@@ -82,6 +97,7 @@ static std::mutex debug_mutex;
 static auto& game_threads = *new std::vector<Ptr<OSThread>>;
 
 void debug_note_game_thread(Ptr<OSThread> thread) {
+    if (reports_crashes) thread_local ReportStack stack; // until the thread ends
     const std::lock_guard lock(debug_mutex);
     game_threads.push_back(thread);
 }
@@ -147,10 +163,11 @@ void install_debug_handlers() {
 
     struct sigaction crash {};
     crash.sa_sigaction = crash_filter;
-    crash.sa_flags = SA_SIGINFO | int(SA_RESETHAND);
+    crash.sa_flags = SA_SIGINFO | SA_ONSTACK | int(SA_RESETHAND);
     for (const int signal : {SIGSEGV, SIGBUS, SIGILL, SIGFPE}) sigaction(signal, &crash, nullptr);
     std::signal(SIGABRT, on_abort);
     std::set_terminate(on_terminate);
+    reports_crashes = true;
 
     std::thread(print_statistics).detach();
 }

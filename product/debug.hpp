@@ -16,7 +16,7 @@ inline constinit Counters counters{};
 
 void install_debug_handlers();
 
-/// Adds a started guest thread to those whose state is printed.
+/// Adds a guest thread, which calls this itself, to those whose state is printed.
 void debug_note_game_thread(guest::Ptr<vesperin::OSThread> thread);
 
 } // namespace kestrun

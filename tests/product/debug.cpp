@@ -12,6 +12,16 @@
 using namespace kestrun;
 
 static volatile int* volatile nowhere = reinterpret_cast<int*>(8);
+static volatile bool goes_on = true;
+
+static int call_itself() {
+    volatile char room[10'000] = "";
+    return goes_on ? call_itself() + room[0] : 0;
+}
+static void fill_stack_of_game_thread() {
+    debug_note_game_thread(guest::Ptr<vesperin::OSThread>(0x80001000));
+    call_itself();
+}
 
 class Debug : public testing::Test {
 protected:
@@ -30,6 +40,8 @@ TEST_F(Debug, ReportsHowTheProgramBroke) {
         {"\\[crash\\] exception 0000000B at [0-9A-F]{16} \\(read 0000000000000008\\)\n",
          [] { static_cast<void>(*nowhere); }, testing::KilledBySignal(SIGSEGV)},
         {"\\[crash\\] exception 0000000B at [0-9A-F]{16}\n", [] { raise(SIGSEGV); }, testing::KilledBySignal(SIGSEGV)},
+        {"\\[crash\\] exception 0000000B at [0-9A-F]{16} \\(write [0-9A-F]{16}\\)\n",
+         [] { std::thread(fill_stack_of_game_thread).join(); }, testing::KilledBySignal(SIGSEGV)},
         {"\\[crash\\] abort\n", [] { std::abort(); }, testing::ExitedWithCode(3)},
         {"\\[crash\\] std::terminate\n", [] { std::thread([] { throw std::runtime_error(""); }).join(); },
          testing::ExitedWithCode(3)},
