@@ -20,7 +20,7 @@ union TextRecord {
     /// The font, and how large its letters are.
     enum Kind : s16 {
         tiny_digits = 6,     // 6 x 5
-        small = 8,           // 8 x 8
+        small = 8,           // 8 x 8; small letters only in the front end
         tall_digits = 10,    // 10 x 16, and a colon
         medium_digits = 11,  // 11 x 12
         wide = 12,           // 12 x 12, two-byte characters
@@ -66,7 +66,8 @@ GUEST_ROUTINE(0x800786E0, text_set_color);
 void text_set_depth(s32 z);
 GUEST_ROUTINE(0x800786D4, text_set_depth);
 
-/// The image must stay until the frame has been drawn. See text_format for the format.
+/// The image, with room for a byte for each pixel, must stay until the frame has been drawn. See text_format for the
+/// format.
 void text_draw_immediate(Ptr<Ptr<DisplayCommand>> list, s32 x, s32 y, s32 width, s32 height, Ptr<u8> image, s32 style,
                          s32 kind, Ptr<char> format, VariableArguments arguments);
 GUEST_ROUTINE(0x80078704, text_draw_immediate);
