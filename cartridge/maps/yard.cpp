@@ -34,7 +34,9 @@ MapPlan yard(bool for_title) {
     plan.solid(ground, {4200, 4300, 4400, 4500}, 90);                  // the well
     plan.solid(shore, {5436, 6148, 5575, 6200}, 90, Material::wood);   // barrels
     for (const int z : {4265, 4720}) plan.solid(ground, {5546, z - 34, 5600, z + 34}, 90, Material::wood);
-    plan.boxes.push_back({{4260, 4360, 4340, 4440}, 90, 80, outdoors, SceneryModel::barrel}); // on its lid
+    // A barrel beside the well. Over it, it would hide who runs behind.
+    plan.pillar(ground, {4112, 4360, 4192, 4440}, 80, Material::wood);
+    plan.boxes.back().model = SceneryModel::barrel;
     plan.boxes.back().turn = -30;
     // The frames of the keep's door and of the outer gate.
     for (const int x : {4830, 5110}) plan.solid(shore, {x, 6186, x + 60, 6200}, 282);
