@@ -370,7 +370,7 @@ void put_saves() {
     put(notes_prompt, "A (F): DELETE  START: LEAVE");
     put(notes_how_to_choose, "");
     put(notes_free_pages, "%d PAGES FREE");
-    put(notes_sure, "B (R): DELETE IT FOR GOOD");
+    put(notes_sure, "B (R): DELETE IT  DOWN: KEEP");
     put(empty_note, "%2d EMPTY");
     put(note_number, "%2d");
     put(note_pages, "%d");

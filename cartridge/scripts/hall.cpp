@@ -35,7 +35,7 @@ page blue_calls told
   The armour is awake. Run!
   It takes a lot of shots.
 page how_to_man_the_gun told
-  Stand behind the gun, press %BA.
+  Face the gun from behind, press %BA.
 page beams_go_out told
   Off! Now go down the trapdoor.
 

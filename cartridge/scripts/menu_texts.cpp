@@ -43,22 +43,28 @@ const StoryText matches{__FILE__, __LINE__, R"(
 page last_standing_now menu
   The last one standing wins.
   Each player needs a controller.
+  Hold %BR: aim. %BA: fire. %BB: reload.
 page token_now menu
   Carry the token: ten seconds are a point.
   Seven points win.
+  Hold %BR: aim. %BA: fire. %BB: reload.
 page colours_now menu
   Find all seven colours.
+  Hold %BR: aim. %BA: fire. %BB: reload.
 page lights_now menu
   Catch seven lights of your colour:
   red for player 1, blue for player 2.
   Your arrow points to the next one.
+  Hold %BR: aim. %BA: fire. %BB: reload.
 page rosters_now menu
   When one of yours falls,
   the next one comes.
+  Hold %BR: aim. %BA: fire. %BB: reload.
 page more_players_now menu
   Everybody alone, or two teams:
   those in your colour are your friends.
   Each player needs a controller.
+  Hold %BR: aim. %BA: fire. %BB: reload.
 page last_standing menu
   The last one standing wins.
   When time is up, the healthier one wins.
