@@ -18,7 +18,7 @@ script night_over_grelmark skippable
   fade in
   wait 5s
   picture bird_is_followed                      # down to the gate
-  wait 6s
+  wait 6.8s                                     # until it has gone over their heads
   look 1  4860 330 5400  5040 190 4500
   show_view 1
   glide target 1 nobody 0 5060 120 4520 3s
