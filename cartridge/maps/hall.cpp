@@ -13,7 +13,7 @@ MapPlan great_hall() {
         {.name = "the chambers", .area = indoors, .plot = {4000, 5720, 6000, 6720}, .material = Material::wood});
     plan.door(hall, chambers, 4150, {.kind = door_rises});
     plan.door(hall, chambers, 4450, {.kind = door_slides});
-    plan.door(hall, chambers, 4800, {.kind = door_slides_apart});
+    plan.door(hall, chambers, 4890, {.kind = door_slides_apart}); // at the end of the carpet
     plan.door(hall, chambers, 5250, {.kind = door_swings});
     plan.door(hall, chambers, 5600, {.kind = door_swings_apart});
     plan.exit(hall, Side::top, 4890, 0, 2, {.kind = door_swings_apart});

@@ -57,6 +57,7 @@ void put_chambers(RoomModel& model) {
         put_lantern(model, {x - 140, low_lantern_height, end}, up_plan, 380);
     }
     put_lantern(model, {left, low_lantern_height, 6450}, to_right, 380);
+    put_lantern(model, {left, low_lantern_height, 6200}, to_right, 380); // over the switch
     put_lantern(model, {right, low_lantern_height, 5950}, to_left, 380);
     model.face(Surface::carpet, {4800, 1, 6000}, down_plan * 500, to_left * 400, 500);
 

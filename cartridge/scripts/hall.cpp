@@ -30,7 +30,8 @@ page key_found told
   His key opens all doors.
   Take his bag, too.
 page beams_kill told
-  Red beams kill. Find the switch.
+  Red beams kill. The switch
+  is on the left.
 page blue_calls told
   The armour is awake. Run!
   It takes a lot of shots.

@@ -83,7 +83,7 @@ struct PropPictures : testing::Test, StagePlay {
 };
 
 TEST_F(PropPictures, DoorsOpenAsTheyDid) {
-    constexpr float doors[]{4205, 4505, 4910, 5305, 5710};
+    constexpr float doors[]{4205, 4505, 5000, 5305, 5710};
     for (const float x : doors) look({x, 150, 5330}, {x, 110, 5710});
     for (const int frames : {12, 30})
         for (s16 door = 0; door < 5; ++door) {
