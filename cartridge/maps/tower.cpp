@@ -1,4 +1,4 @@
-/// Map 52: a tower of three storeys. The upper ones are galleries, and are drawn with the lowest.
+/// Map 52: a tower of three storeys. The upper ones are galleries, and one sees all of them from everywhere.
 #include "cartridge/maps/maps.hpp"
 
 namespace cartridge {
@@ -8,29 +8,33 @@ using namespace game;
 MapPlan tower() {
     constexpr int storey = 280;
     MapPlan plan("the tower");
-    std::array<int, 3> areas{};
-    for (int i = 0; i < 3; ++i) {
-        MapPlan::Area area = under_a_lamp("storey " + std::to_string(i), 3 * storey);
-        area.floor = i * storey;
-        areas[size_t(i)] = plan.area(area);
-    }
+    // With a third area, whoever fires from one that isn't in play would neither be seen nor hit.
+    MapPlan::Area area = under_a_lamp("the lower storeys", 3 * storey);
+    const int low = plan.area(area);
+    area.name = "the highest storey";
+    area.floor = 2 * storey;
+    const int high = plan.area(area);
 
-    const int ground = plan.room(
-        {.name = "the ground floor", .area = areas[0], .plot = {4400, 4400, 5600, 5600}, .walls = 3 * storey});
+    const int ground =
+        plan.room({.name = "the ground floor", .area = low, .plot = {4400, 4400, 5600, 5600}, .walls = 3 * storey});
     const int first = plan.gallery(ground, {.name = "the first gallery",
-                                            .area = areas[1],
+                                            .area = low,
                                             .plot = {4400, 4400, 5600, 4840},
                                             .height = storey,
                                             .material = Material::wood,
-                                            .walls = 100,
-                                            .linked = ground});
+                                            .walls = 100});
     const int second = plan.gallery(ground, {.name = "the second gallery",
-                                             .area = areas[2],
+                                             .area = high,
                                              .plot = {5260, 4400, 5600, 5600},
                                              .height = 2 * storey,
                                              .material = Material::wood,
                                              .walls = 100,
                                              .linked = ground});
+    for (const int floor : {ground, first}) plan.floors[size_t(floor)].linked = second;
+    for (const int gallery : {first, second}) { // or she would shoot through them
+        const MapPlan::Floor& floor = plan.floors[size_t(gallery)];
+        plan.boxes.push_back({floor.plot, floor.height - 10, 10, low});
+    }
     plan.stairs(ground, first, {4400, 4840, 4600, 5400}, Side::top);
     plan.stairs(first, second, {4700, 4400, 5260, 4600}, Side::right);
     // To crouch behind, and to crawl through. If it were higher, it would fill the picture when she is hit behind it.
@@ -48,10 +52,10 @@ MapPlan tower() {
 
     put_enemy(plan, ground, {5400, 0, 5000}, -90, Person::watchman, Weapon::repeater, 1, 2).item =
         u8(Booty::repeater_rounds);
-    put_enemy(plan, second, {5430, 2 * storey, 5260}, 180, Person::captain, Weapon::scatter_gun, 2, 3).item =
+    put_enemy(plan, second, {5430, 2 * storey, 5260}, 0, Person::captain, Weapon::scatter_gun, 2, 3).item =
         u8(Booty::remedy);
-    // From the gallery below she would neither see him nor hit him, and he would hit her. Here she hasn't turned to him
-    // yet, and doesn't see him appear.
+    // Here she hasn't turned to him yet, and doesn't see him appear. He looks at the door that he guards, or he would
+    // fire first.
     plan.line({.name = "up the second stairs",
                .x1 = 5280,
                .z1 = 4400,

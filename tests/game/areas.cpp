@@ -18,6 +18,7 @@
 #include "game/world/weapons.hpp"
 #include "tests/support/game_machine.hpp"
 #include "tests/support/offscreen_screen.hpp"
+#include "tests/support/stage_play.hpp"
 #include "tests/support/text_map.hpp"
 
 #include <cmath>
@@ -79,6 +80,36 @@ protected:
 static int sum(LightColour colour) { return colour.red + colour.green + colour.blue; }
 
 // --- where the player is ---------------------------------------------------------------------------------------------
+
+/// Its storeys are open to each other: somebody whose area isn't in play would fire there unseen.
+TEST(SampleTower, IsInPlayAsAWhole) {
+    const cartridge::MapPlan tower = cartridge::map_plan(52);
+    for (const cartridge::MapPlan::Floor& floor : tower.floors) {
+        std::set<int> in_play{floor.area};
+        if (floor.linked != -1) in_play.insert(tower.floors[size_t(floor.linked)].area);
+        EXPECT_EQ(in_play.size(), tower.areas.size()) << floor.name;
+    }
+}
+
+/// For shots an area has one floor. What lies above it has boxes.
+TEST(SampleTower, HasGalleriesThatStopHerShots) {
+    constexpr struct {
+        Point from;
+        s8 stick_y; // up is negative
+        float met;
+    } cases[]{{{5430, 280, 4450}, 80, 280}, {{5000, 0, 4450}, -80, 270}, {{5430, 0, 4700}, -80, 550}};
+    StagePlay play;
+    play.leave_out_stories();
+    for (const auto& [from, stick_y, met] : cases) {
+        play.start(52);
+        *play.player().position = from;
+        play.player().heading = 0;
+        play.player().flags |= Character::was_put_elsewhere;
+        play.step(30);
+        play.step(120, {.held = pad_r, .stick_y = stick_y});
+        EXPECT_NEAR(play.player().aim_point->y, met, 3) << from.x << ' ' << from.y;
+    }
+}
 
 TEST_F(Areas, FollowThePlayerThroughOpeningsAndDoors) {
     cartridge::MapPlan plan("three rooms");

@@ -107,6 +107,7 @@ TEST_F(Enemies, FallToTheEndWhereNobodySeesThem) {
         return count;
     };
     play.begin(tower);
+    stage_zones[u32(player().zone)].linked_zone = -1; // as if one didn't see his storey from here
     const int things_before = things();
     const Character& captain = play.bring(captains_class);
     captain.damage = 100;
