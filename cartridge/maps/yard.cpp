@@ -66,6 +66,23 @@ MapPlan yard(bool for_title) {
     second.orders->route_end = Orders::to_and_fro;
     plan.line({.name = "by the shed", .x1 = 6600, .z1 = 4400, .x2 = 3400, .z2 = 4400, .floor = ground, .value = 1});
     plan.line({.name = "at the ford", .x1 = 6600, .z1 = 4950, .x2 = 3400, .z2 = 4950, .floor = ground, .value = 2});
+    // Where the first one stops, he still ends his step.
+    plan.line({.name = "before the water",
+               .x1 = 6600,
+               .z1 = 4850,
+               .x2 = 3400,
+               .z2 = 4850,
+               .floor = ground,
+               .listener = Node::for_enemies,
+               .value = 9});
+    constexpr int script = 0x80;
+    plan.line({.name = "out of the water",
+               .x1 = 3400,
+               .z1 = 4980,
+               .x2 = 6600,
+               .z2 = 4980,
+               .floor = ground,
+               .value = script | 10});
 
     put_script_zone(plan, ground, "at the outer gate", {4870, 3800, 5130, 3920}, 3);
     put_script_zone(plan, ground, "before the ford", {4700, 4820, 5300, 4990}, 7);

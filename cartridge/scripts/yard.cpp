@@ -16,6 +16,9 @@ name first_watchman 2
 name second_watchman 3
 name driftwood 0x23
 name his_round 4                                # of what orders have
+name options 1
+name stays 0x100
+name lets_her_go 0x180                         # and only wakes when she shoots him or comes near
 
 page come_home odo slowly
   Wren! The kestrel hasn't come home.
@@ -106,7 +109,11 @@ script over_the_ford = 2
   say 3s dry_feet
   bring second_class                            # who begins here again hasn't crossed the lines that call them
   bring first_class
+  order first_watchman options lets_her_go 0 0 0 0 0
 
+script back_from_the_ford = 10 again
+  when called
+  order first_watchman options stays 0 0 0 0 0
 script before_the_ford = 7
   when in_zone 7
   say 3s one_can_wade
@@ -119,6 +126,9 @@ script tries_the_outer_gate = 3 again
 script first_goes_on again                      # with his round, when he has lost Wren
   when gave_up first_watchman
   order first_watchman his_round 0 0 1 0 0 0
+script first_comes_to_the_ford                  # he mustn't wade, or he would be gone once she is at the keep's door
+  when crossed first_watchman 9
+  order first_watchman options stays 0 0 0 0 0
 script second_goes_on again
   when gave_up second_watchman
   order second_watchman his_round 0 0 2 0 0 0

@@ -119,6 +119,42 @@ TEST(Stories, NobodyComesToTheHallUnseen) {
     EXPECT_TRUE(guard->notices.has(Character::sees_player));
 }
 
+/// She runs from him to the keep's door, where the ford isn't in play: whoever wades there is neither seen nor hit.
+TEST(Stories, TheFirstWatchmanNeverWades) {
+    constexpr s32 first_watchman = 2, second_watchman = 3;
+    for (const bool runs_at_once : {false, true}) { // and is over the ford when he comes
+        SCOPED_TRACE(runs_at_once);
+        StoryPlay play;
+        play.start(0);
+        ASSERT_TRUE(play.ends_within(40 * 30));
+        if (!runs_at_once) {
+            while (!event_find_active_character(first_watchman)) play.step();
+            const Character& watchman = *event_find_active_character(first_watchman);
+            *watchman.position = {4900, 0, 4000};
+            watchman.heading = 0;
+            watchman.flags |= Character::was_put_elsewhere;
+        }
+        for (const auto& [x, z] : {std::pair(5000.0f, 4900.0f), {5000, 5900}, {5000, 6110}})
+            ASSERT_TRUE(goes_to(play, x, z));
+        if (const Ptr<Character> second = event_find_active_character(second_watchman)) second->damage = 100;
+        play.step(10 * 30);
+        play.player().health = 100;
+        for (int frame = 0; frame < 10 * 30; ++frame) {
+            play.step();
+            const Ptr<Character> watchman = event_find_active_character(first_watchman);
+            ASSERT_TRUE(watchman) << "gone after " << frame << " frames";
+            ASSERT_EQ(watchman->area, play.player().area) << "he wades after " << frame << " frames";
+        }
+        if (!runs_at_once) {
+            EXPECT_EQ(play.player().health, 100) << "who reads there isn't shot from behind";
+        }
+        for (const float z : {5900.0f, 4900.0f}) ASSERT_TRUE(goes_to(play, 5000, z));
+        play.player().health = 100;
+        for (int frame = 0; frame < 10 * 30 && play.player().health == 100; ++frame) play.step();
+        EXPECT_LT(play.player().health, 100) << "in the yard he fights on";
+    }
+}
+
 TEST(Stories, DoorsOfTheHallAskForTheKey) {
     StoryPlay play;
     play.start(16);
