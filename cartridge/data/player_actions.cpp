@@ -188,7 +188,9 @@ void being_hit() {
         stances_after_blow[after++].next = s16(lower_weapon);
     }
     stances_after_blow[after].ended = -1;
-    put(opponents_after_blow, stand);
+    put(opponents_after_blow, stand_briefly);
+    // Or nobody would get out of his flames.
+    opponents_after_blow[CharacterKind::burning_opponent - CharacterKind::first_opponent] = s16(stand);
 
     const ShotReactionConstants& shot = *shot_reaction_constants;
     shot.aim_return = steps_of_return;

@@ -313,6 +313,22 @@ TEST_F(Match, EveryWeaponDecidesItSoon) {
         }
 }
 
+/// There is time to fire back before the next shot can hurt him. Only who has flames doesn't need it.
+TEST_F(Match, EverybodyRecoversSoon) {
+    using enum cartridge::Person::Kind;
+    for (const u8 kind : {captain, cloaked_falconer, seeking_falconer}) {
+        SCOPED_TRACE("kind " + std::to_string(kind));
+        begin_duel(play, kind, 1000);
+        play.step(5);
+        const Character& second = *player_records[1];
+        second.damage = 1;
+        second.shot_direction = std::numbers::pi_v<float>; // from ahead
+        play.step(2);
+        ASSERT_EQ(second.state, PlayerState::lies);
+        EXPECT_TRUE(play.within(45, [&] { return second.state == PlayerState::stands; }));
+    }
+}
+
 /// Also who stands sideways, without an arm on either side that they might just touch.
 TEST_F(Match, FlamesMeetWhomTheyAreAimedAt) {
     for (const float distance : {200.0f, 400.0f, 600.0f})
