@@ -467,8 +467,8 @@ void opponents_moves() {
     strike.turn_frames = 3;
 
     way_round_begins = 200;
-    way_round_ends = home_reached = 60;
-    place_reached = 100;
+    way_round_ends = 60;
+    home_reached = place_reached = 100; // or he might run round them: he can't turn more sharply
 }
 
 void opponents_aim() {
@@ -482,7 +482,7 @@ void opponents_aim() {
 
     const OpponentAimConstants& aim = *opponent_aim_constants;
     for (s32 i = 0; i < 2; ++i) {
-        aim.raised_barrels_turn[i] = aim.raised_sweep[i] = aim.lowered_barrels_turn[i] = aim.lowered_sweep[i] = 0.02;
+        aim.raised_sweep[i] = aim.lowered_sweep[i] = 0.02; // barrels that swept would fire beside the player for good
         aim.flame_phase_steps[i] = 0.2;
         aim.sweep[i] = 0.03;
     }

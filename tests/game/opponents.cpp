@@ -236,15 +236,18 @@ TEST_F(Opponents, FightInEveryKind) {
         }
         const Character& opponent = play.bring(1);
         RandomPlayer random(i);
-        int attacks = 0;
+        int attacks = 0, lost = 0;
         for (int frame = 0; frame < 1800 && !play.is_gone(); ++frame) {
             player().health = 100;
             opponent_mind->health = s16(100 - frame / 20); // so that he goes through all of his phases
-            play.step(1, random.next());
+            const bool stands = frame < 900;
+            play.step(1, stands ? HeldPad{} : random.next());
+            if (stands) lost += 100 - player().health;
             attacks += opponent.state == OpponentState::attacks || opponent.state == OpponentState::counters;
             ASSERT_TRUE(play.is_gone() || is_within_map(opponent)) << "in frame " << frame;
         }
         EXPECT_GT(attacks, 0);
+        EXPECT_GT(lost, 0) << "by who stands still";
     }
 }
 
