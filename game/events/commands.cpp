@@ -17,6 +17,7 @@
 #include "game/menus/countdown.hpp"
 #include "game/menus/menu_screens.hpp"
 #include "game/player/creation.hpp"
+#include "game/player/player_update.hpp"
 #include "game/scenes/actors.hpp"
 #include "game/scenes/sequences.hpp"
 #include "game/scenes/special_actions.hpp"
@@ -301,6 +302,9 @@ void carry(s32 what) {
 }
 
 void save_checkpoint(u8 number) {
+    const Ptr<Character> player = player_records[0];
+    if (player && is_beaten(*player)) return; // or he would come back without life, for ever
+
     const s32 script = event_script_index(u16(running_script_id));
     event_progress->map = u8(current_map);
     event_progress->checkpoint = number;

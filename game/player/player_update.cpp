@@ -104,12 +104,12 @@ void dress_after_scene(const Character& player) {
     character_setup_model_set(pointer_to(player));
 }
 
+bool any_hit_kills() { return player_mode_bits.has(one_player) && player_mode_bits.has(one_hit_mode); }
+
 /// True when he is dead and his frame is over: who plays alone stays as he is until the scene of his death takes him.
 bool die(const Character& player) {
     const bool alone = player_mode_bits.has(one_player);
-    const bool any_hit_kills = alone && player_mode_bits.has(one_hit_mode);
-    const bool was_hit = player.health != 100 || player.damage != 0;
-    if (player.health >= 1 && !(any_hit_kills && was_hit)) return false;
+    if (!is_beaten(player) && !(any_hit_kills() && player.damage != 0)) return false;
     if (!alone && player.state == PlayerState::is_dead) return false;
 
     if (alone) player_death_step(pointer_to(player));
@@ -195,6 +195,8 @@ void keep_target(const Character& player) {
 }
 
 } // namespace
+
+bool is_beaten(const Character& player) { return player.health < 1 || (any_hit_kills() && player.health != 100); }
 
 void player_frame_update(Ptr<ObjectSlot> slot) {
     const Ptr<Character> at = slot->record.as<Character>();

@@ -12,6 +12,9 @@ GUEST_ROUTINE(0x80058360, player_character_update);
 void player_frame_update(Ptr<ObjectSlot> player);
 GUEST_ROUTINE(0x80059E5C, player_frame_update);
 
+/// Whether he has too little life to play on. A hit that he hasn't felt yet doesn't count: a scene may still save him.
+bool is_beaten(const Character& player);
+
 /// The state of a dead player. In a match he returns to his start after a while.
 void player_death_step(Ptr<Character> player);
 GUEST_ROUTINE(0x8006208C, player_death_step);

@@ -153,6 +153,38 @@ TEST(Scripts, CheckpointsBringTheirScriptBack) {
     EXPECT_FALSE(event_script_done_test(1)) << "or what follows the checkpoint would never come";
 }
 
+TEST(Scripts, WhoFallsAtACheckpointHasntReachedIt) {
+    const struct {
+        u8 mode;
+        s8 health;
+    } cases[]{{0, 0}, {one_hit_mode, 90}};
+    for (const auto& [mode, health] : cases) {
+        StoryPlay play;
+        play.start(16);
+        play.tell("script s\n when trained 1\n checkpoint 1\n");
+        player_mode_bits |= mode;
+        play.player().health = health;
+        event_trigger(EventTrigger::trained, 1);
+        u32 steps = 0;
+        const auto is_back = [] { return player_records[0] && player_records[0]->health == 100; };
+        while (!is_back() && ++steps < 30 * 30) play.step();
+        EXPECT_TRUE(is_back()) << int(health);
+    }
+}
+
+TEST(Scripts, WhoIsShotAsASceneBeginsReachesItsCheckpoint) {
+    StoryPlay play;
+    play.start(16);
+    play.tell("script s\n when trained 1\n scene player_acts\n checkpoint 1\n scene ends\n");
+    player_mode_bits |= one_hit_mode;
+    play.player().damage = 1;
+    event_trigger(EventTrigger::trained, 1);
+    EXPECT_TRUE(play.ends_within(60));
+    play.step(10);
+    EXPECT_EQ(play.player().health, 100) << "the scene has saved her";
+    EXPECT_EQ(saved_event_progress->checkpoint, 1);
+}
+
 TEST(Scripts, SkippableOnesAreSkippedAgain) {
     StoryPlay play;
     play.start(0);
