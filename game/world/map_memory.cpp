@@ -3,10 +3,12 @@
 #include "game/enemies/saved_enemies.hpp"
 #include "game/game_state.hpp"
 #include "game/math/bounded_values.hpp"
+#include "game/scenes/sequences.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stages.hpp"
 #include "game/world/character_kinds.hpp"
 #include "game/world/placements.hpp"
+#include "game/world/weapons.hpp"
 
 namespace game {
 namespace {
@@ -124,7 +126,8 @@ u32 saved_prop_change(s32 prop, u32 sets, u32 bits) {
 void player_store_carried_values(Ptr<Character> player) {
     const StageProgress& progress = *stage_progress;
     progress.health = u8(player->health);
-    progress.weapon = u8(player->weapon);
+    const bool scene_has_taken_it = player->weapon == Weapon::none && !game_mode_bits.has(play_is_updated);
+    progress.weapon = scene_has_taken_it ? weapon_before_scene.value() : player->weapon.value();
     progress.hand_gun_rounds = u8(player->hand_gun_rounds);
     progress.repeater_rounds = u8(player->repeater_rounds);
     progress.scatter_gun_rounds = u8(player->scatter_gun_rounds);

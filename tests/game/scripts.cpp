@@ -12,6 +12,8 @@
 #include "game/stage/stages.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/two_d/fade.hpp"
+#include "game/world/map_memory.hpp"
+#include "game/world/weapons.hpp"
 #include "game/world/zones.hpp"
 #include "tests/support/sanitizers.hpp"
 #include "tests/support/story_play.hpp"
@@ -195,6 +197,30 @@ TEST(Scripts, SkippableOnesAreSkippedAgain) {
         play.step(1, {.held = pad_start});
     }
     EXPECT_TRUE(play.ends_within(60));
+}
+
+TEST(Scripts, KeepTheWeaponOfWhoHoldsNothingInAScene) {
+    StoryPlay play;
+    const auto begin = [&](std::string end) {
+        play.start(16);
+        play.tell("script s\n when trained 1\n scene begins\n place wren wren 5000 0 4950 0 none here\n" + end);
+        play.player().weapon = u8(Weapon::repeater);
+        event_trigger(EventTrigger::trained, 1);
+    };
+    begin(" checkpoint 1\n");
+    EXPECT_TRUE(play.ends_within(60));
+    EXPECT_EQ(play.player().weapon, Weapon::none);
+    checkpoint_state_restore();
+    EXPECT_EQ(stage_progress->weapon, Weapon::repeater);
+
+    begin(" scene stage_ends\n scene ends\n go_to 17 0\n");
+    play.leave_results();
+    EXPECT_EQ(current_map, 17);
+    EXPECT_EQ(play.player().weapon, Weapon::repeater);
+
+    play.player().weapon = u8(Weapon::none); // a story can disarm her until it gives the weapon back
+    player_store_carried_values(player_records[0]);
+    EXPECT_EQ(stage_progress->weapon, Weapon::none);
 }
 
 TEST(Scripts, PlaceThePlayerWhilePlayGoesOn) {
