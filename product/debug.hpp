@@ -16,7 +16,7 @@ inline constinit Counters counters{};
 
 void install_debug_handlers();
 
-/// Adds a guest thread, which calls this itself, to those whose state is printed.
+/// Each guest thread calls this as it starts: its state is printed from then on, and a crash, even of a full stack.
 void debug_note_game_thread(guest::Ptr<vesperin::OSThread> thread);
 
 } // namespace kestrun

@@ -66,7 +66,7 @@ vesperin::ConnectedDevice get_connected_device_info(u32 number);
 /// How far the right stick turns the view. The game's camera option says which C button turns which way.
 float get_look_axis(u32 number, bool camera_option);
 
-/// True once for each fresh press of the camera-reset button during play.
+/// True once for each press of the camera-reset button during play, as long as it is held.
 bool take_camera_reset_press(u32 number);
 
 /// Whether the game is in play, not in one of its menus; any thread.

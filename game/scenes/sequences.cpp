@@ -129,7 +129,8 @@ void end_action(const Character& player) {
     }
 }
 
-void remember_player() {
+/// As play gives way to a scene: what he is doing ends, and his weapon and lamp are kept for afterwards.
+void leave_play() {
     if (!in_play() || event_camera_on) return;
     for (u32 i = 0; i < player_count && i < player_records.count; ++i) {
         locked_targets[i] = old_targets[i] = null;
@@ -288,7 +289,7 @@ void end() {
 } // namespace
 
 void event_sequence_control(s32 mode) {
-    remember_player();
+    leave_play();
     skip_next_frame = true;
     switch (mode) {
     case SequenceControl::ends: give_players_their_id(); return end();
