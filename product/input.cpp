@@ -42,12 +42,11 @@ static std::atomic<bool> blocked = false; // from when the menu opens until it i
 
 // --- controllers come and go -----------------------------------------------------------------------------------------
 
-static void add_controller(int device_index) {
-    SDL_GameController* const controller = SDL_GameControllerOpen(device_index);
-    if (!controller) return;
-    if (std::ranges::find(slots, controller) != slots.end())
-        SDL_GameControllerClose(controller); // known already: the devices have moved since the event was sent
-    else if (const auto free = std::find(slots.begin(), slots.end(), nullptr); free != slots.end()) *free = controller;
+static void add_controller(int device) {
+    // Some are known already, with a pad or without one; and devices may have moved since the event was sent.
+    if (SDL_GameControllerFromInstanceID(SDL_JoystickGetDeviceInstanceID(device))) return;
+    SDL_GameController* const controller = SDL_GameControllerOpen(device);
+    if (const auto free = std::find(slots.begin(), slots.end(), nullptr); free != slots.end()) *free = controller;
 }
 
 static void remove_controller(SDL_JoystickID id) {
@@ -72,9 +71,7 @@ void handle_controller_event(const SDL_Event& event) {
 
     // SDL forgets to tell of one that comes in the moment in which another one goes.
     if (SDL_HasEvents(SDL_CONTROLLERDEVICEADDED, SDL_CONTROLLERDEVICEREMOVED)) return; // they come to their pads first
-    for (int device = 0; device < SDL_NumJoysticks(); ++device)
-        if (SDL_IsGameController(device) && !SDL_GameControllerFromInstanceID(SDL_JoystickGetDeviceInstanceID(device)))
-            add_controller(device);
+    for (int device = 0; device < SDL_NumJoysticks(); ++device) add_controller(device);
 }
 
 // --- the keyboard ----------------------------------------------------------------------------------------------------
@@ -280,19 +277,20 @@ std::string name_of_button(char letter) {
     if (plays_by_keyboard) return key_name(bit);
     const ButtonLayout layout = resolve_controls_layout(get_controls_settings());
     const auto bound = std::ranges::find(layout.actions, button->action);
-    if (bound == layout.actions.end()) {
-        if (layout.right_stick != RightStick::CButtons) return {letter};
+    if (bound != layout.actions.end()) {
+        // As the file has it, since "RB" is shorter than "Right shoulder". The layout's own row comes first.
+        const std::string name = controls_table()[size_t(1 + (bound - layout.actions.begin()))].name;
+        return name.substr(name.rfind('/') + 1);
+    }
+    if (layout.right_stick == RightStick::CButtons) {
         switch (bit) {
         case pad::c_up: return "RS up";
         case pad::c_down: return "RS down";
         case pad::c_left: return "RS left";
         case pad::c_right: return "RS right";
-        default: return {letter};
         }
     }
-    // As the file has it, since "RB" is shorter than "Right shoulder". The layout's own row comes first.
-    const std::string name = controls_table()[size_t(1 + (bound - layout.actions.begin()))].name;
-    return name.substr(name.rfind('/') + 1);
+    return {letter};
 }
 
 void hold_back_input() {
