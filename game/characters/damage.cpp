@@ -80,7 +80,7 @@ void character_apply_damage_without_pause(s32 amount, Ptr<Character> character) 
 
 void character_area_kill_check(Ptr<Character> character) {
     const Zone& zone = stage_zones[u32(character->zone)];
-    if ((zone.flags & Zone::crushes) != Zone::crushes || !zone.object) return;
+    if (!crushes(zone) || !zone.object) return;
     constexpr s32 deadly = 127;
     const float bottom = zone.object->record.as<Body>()->position->y;
     if (!(character->joints[Bone::head].y > bottom) || character->health <= 0) return;

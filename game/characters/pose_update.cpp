@@ -174,9 +174,8 @@ static void change_zone(const Character& character, const Zone& from, const Zone
         if (!from.floor.has(Zone::between_steps) && is_near(to, pose_constants->onto_stairs)) switch_stairs(character);
     } else if (is_first_step(from)) {
         if (!to.floor.has(Zone::between_steps) && is_near(from, pose_constants->off_stairs)) switch_stairs(character);
-    } else {
-        if ((is_slope(to) && !from.flags.has(Zone::slope)) || (is_slope(from) && !to.flags.has(Zone::slope)))
-            character.flags ^= Character::on_slope;
+    } else if ((is_slope(to) && !from.flags.has(Zone::slope)) || (is_slope(from) && !to.flags.has(Zone::slope))) {
+        character.flags ^= Character::on_slope;
     }
 }
 

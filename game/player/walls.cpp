@@ -45,7 +45,7 @@ bool may_lean(const Character& player) {
     }
     const Zone& zone = stage_zones[u32(player.zone)];
     const bool has_thing = zone.flags.has(Zone::door | Zone::holds_object);
-    if (has_thing && ((zone.flags & Zone::crushes) != Zone::crushes || !zone.object)) return false;
+    if (has_thing && !(crushes(zone) && zone.object)) return false;
     return player.flags.has(Character::touches_wall) && !player.flags.has(Character::on_stairs);
 }
 

@@ -25,11 +25,11 @@ Point place_of(const RoutePoint& point) { return {float(point.x), float(point.y)
 
 float top_of(const Prop& lift) { return lift.position->y + lift.size->y; }
 
+/// Not the zone below, where it may crush somebody.
 Ptr<Zone> floor_of(Ptr<ObjectSlot> lift) {
     for (s16 i = 0; i < zone_count; ++i) {
         const Zone& zone = stage_zones[u32(i)];
-        const bool lies_below = (zone.flags & Zone::crushes) == Zone::crushes; // whoever stands there is in its way
-        if (zone.flags.has(Zone::holds_object) && zone.object == lift && !lies_below) return pointer_to(zone);
+        if (zone.flags.has(Zone::holds_object) && zone.object == lift && !crushes(zone)) return pointer_to(zone);
     }
     return null;
 }

@@ -64,6 +64,8 @@ static_assert(fits(&Zone::thing, &Zone::flags, &Zone::floor, &Zone::height, &Zon
                    &Zone::id, &Zone::lamp, &Zone::lamp_colour, &Zone::linked_zone, &Zone::next_map, &Zone::entrance,
                    &Zone::box, &Zone::a, &Zone::b, &Zone::c, &Zone::object));
 
+inline bool crushes(const Zone& zone) { return (zone.flags & Zone::crushes) == Zone::crushes; }
+
 inline constexpr GlobalArray<0x801D41D0, Zone, 500> stage_zones;
 inline constexpr Global<0x8016A394, s16> zone_count;
 inline constexpr GlobalArray<0x80139120, s16, 2000> zone_walls; // indices of nodes, zone after zone
