@@ -169,10 +169,8 @@ struct HallDoors : testing::Test, StoryPlay {
             if (slot->role == enemy_role) slot->record.as<Character>()->position->x = 9000;
     }
     static const Door& door(s16 number) {
-        for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next) {
-            const Ptr<Door> door = slot->record.as<Door>();
-            if (slot->update == callback<stage_door_update> && slot->owner && door->number == number) return *door;
-        }
+        for (const auto slot : all(callback<stage_door_update>))
+            if (const Ptr<Door> door = slot->record.as<Door>(); slot->owner && door->number == number) return *door;
         throw std::out_of_range("no such door");
     }
     void stand(Point place, float heading) {

@@ -15,6 +15,7 @@
 #include "game/math/bearings.hpp"
 #include "game/math/random.hpp"
 #include "game/player/reloading.hpp"
+#include "game/props/pickups.hpp"
 #include "game/system/keyed_list.hpp"
 #include "game/upward_calls.hpp"
 #include "game/weapons/hand/hand_weapons.hpp"
@@ -101,14 +102,9 @@ TEST_F(Enemies, GiveBackWhatTheirFiguresNeed) {
 TEST_F(Enemies, FallToTheEndWhereNobodySeesThem) {
     constexpr u8 tower = 52;
     constexpr u16 captains_class = 2;
-    const auto things = [] {
-        int count = 0;
-        for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next) count += slot->role == target_role;
-        return count;
-    };
     play.begin(tower);
     stage_zones[u32(player().zone)].linked_zone = -1; // as if one didn't see his storey from here
-    const int things_before = things();
+    const size_t items = all(callback<pickup_object_update>).size();
     const Character& captain = play.bring(captains_class);
     captain.damage = 100;
     play.step(1);
@@ -117,7 +113,7 @@ TEST_F(Enemies, FallToTheEndWhereNobodySeesThem) {
     play.step(100);
     EXPECT_TRUE(play.is_gone());
     EXPECT_EQ(stage_progress->kills, 1);
-    EXPECT_EQ(things(), things_before + 1) << "what he carried";
+    EXPECT_EQ(all(callback<pickup_object_update>).size(), items + 1) << "what he carried";
 }
 
 /// Harmful beams cross some of the rooms.
@@ -868,20 +864,15 @@ TEST_F(Enemies, StrikeMoreThanOnce) {
 
 /// Else it would stay in his hand, and with the next blow another one would come.
 TEST_F(Enemies, LoseTheirPolesWhenTheyAreHit) {
-    const auto poles = [] {
-        int count = 0;
-        for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next)
-            count += slot->update == callback<weapon_effect_update_second>;
-        return count;
-    };
+    const auto poles = [] { return all(callback<weapon_effect_update_second>).size(); };
     play.begin(yard);
     const Character& enemy = play.bring(1);
     enemy.traits |= CharacterPlacement::carries_pole;
     play.step(5);
     character_set_action_state(pointer_to(enemy), EnemyState::strikes);
     play.step(5);
-    EXPECT_EQ(poles(), 1);
+    EXPECT_EQ(poles(), 1u);
     enemy.damage = 1;
     play.step(5);
-    EXPECT_EQ(poles(), 0);
+    EXPECT_EQ(poles(), 0u);
 }

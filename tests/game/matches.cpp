@@ -402,10 +402,8 @@ void put_player_at(u32 player, const Prop& token) {
 TEST_F(Match, WeaponsComeBack) {
     play.begin(2, last_one_standing);
     Ptr<Prop> gun;
-    for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next)
-        if (const auto prop = slot->record.as<Prop>();
-            slot->update == callback<prop_update> && prop->kind == PropKind::hand_repeater)
-            gun = prop;
+    for (const auto slot : all(callback<prop_update>))
+        if (const auto prop = slot->record.as<Prop>(); prop->kind == PropKind::hand_repeater) gun = prop;
     ASSERT_TRUE(gun);
     for (const auto& [presence, frames] : {std::pair<s16, u32>{2, 901}, {3, 1801}, {5, 0}}) {
         gun->hit_points = presence;

@@ -447,10 +447,7 @@ TEST_F(Opponents, TakeTheirWeaponsAlongWhenSeveralFall) {
     for (int i = 0; i < 600 && !play.is_gone(); ++i) play.step(1);
     ASSERT_TRUE(play.is_gone());
     play.step(2);
-    for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next) {
-        if (slot->update != callback<weapon_effect_update>) continue;
-        EXPECT_EQ(slot->owner, player().slot);
-    }
+    for (const auto slot : all(callback<weapon_effect_update>)) EXPECT_EQ(slot->owner, player().slot);
 }
 
 TEST_F(Opponents, CanBeShotAfterARocketHasHitThem) {

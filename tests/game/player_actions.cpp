@@ -50,12 +50,6 @@ constexpr HeldPad nothing, aim{.held = pad_r}, fire{.held = pad_r | pad_a}, act{
 
 const Character& her() { return StagePlay::player(); }
 
-std::vector<Ptr<ObjectSlot>> all(Callback<void(Ptr<ObjectSlot>)> update) {
-    std::vector<Ptr<ObjectSlot>> found;
-    for (auto slot = update_head.value(); slot; slot = slot->updates->next)
-        if (slot->update == update) found.push_back(slot);
-    return found;
-}
 size_t count(Callback<void(Ptr<ObjectSlot>)> update) { return all(update).size(); }
 
 /// Somebody with her figure and weapon who stands still.

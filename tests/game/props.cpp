@@ -39,12 +39,6 @@ struct PropPlay : StagePlay {
     PropPlay() { leave_out_stories(); }
 
     static void tell(u8 key, u16 message) { keyed_list_add(for_props, s16(key | 0x100), s16(message), 0); }
-    static std::vector<Ptr<ObjectSlot>> all(Callback<void(Ptr<ObjectSlot>)> update) {
-        std::vector<Ptr<ObjectSlot>> found;
-        for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next)
-            if (slot->update == update) found.push_back(slot);
-        return found;
-    }
     /// A placement for a test's own prop, where the player can see it.
     static Ptr<PropPlacement> placement(u8 kind, Point at, Point size, u8 key, u8 model = 0) {
         const Ptr<PropPlacement> made = prop_placements + (prop_placements.count - 1);

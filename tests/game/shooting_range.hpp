@@ -81,13 +81,7 @@ struct ShootingRange : testing::Test {
         game::area_boxes[1].position->x = -1;
     }
 
-    /// All objects that update by this routine.
-    template <auto Update> static std::vector<guest::Ptr<game::ObjectSlot>> all() {
-        std::vector<guest::Ptr<game::ObjectSlot>> found;
-        for (auto slot = game::update_head.value(); slot; slot = slot->updates->next)
-            if (slot->update == game::callback<Update>) found.push_back(slot);
-        return found;
-    }
+    template <auto Update> static auto all() { return game::all(game::callback<Update>); }
     /// A frame for all of them. Says whether there were any.
     template <auto Update> static bool step() {
         const auto found = all<Update>();

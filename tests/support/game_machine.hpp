@@ -4,7 +4,10 @@
 
 #include "cartridge/image.hpp"
 #include "game/function_table.hpp"
+#include "game/objects/object_pool.hpp"
 #include "tests/support/guest_machine.hpp"
+
+#include <vector>
 
 struct GameMachine : GuestMachine {
     GameMachine() {
@@ -22,3 +25,15 @@ struct GameMachine : GuestMachine {
         return scratch<char>(offset);
     }
 };
+
+namespace game {
+
+/// All objects that this routine updates.
+inline std::vector<Ptr<ObjectSlot>> all(Callback<void(Ptr<ObjectSlot>)> update) {
+    std::vector<Ptr<ObjectSlot>> found;
+    for (Ptr<ObjectSlot> slot = update_head; slot; slot = slot->updates->next)
+        if (slot->update == update) found.push_back(slot);
+    return found;
+}
+
+} // namespace game
