@@ -827,21 +827,21 @@ TEST(PlayerActions, DoNothingElseWithTheirReload) {
         const char* name;
         Point place;
         float heading;
-        std::vector<std::pair<u32, HeldPad>> presses; // steps, and what is held in them
-        u16 held = 0;                                 // all the time
+        std::vector<Press> presses;
+        u16 held = 0; // all the time
     } cases[]{
-        {"change the weapon", {4600, 0, 4600}, 0, {{1, {.held = pad_b | pad_c_up}}}},
-        {"throw", {4600, 0, 4600}, 0, {{20, nothing}, {1, {.held = pad_b | pad_down}}}, pad_z},
+        {"change the weapon", {4600, 0, 4600}, 0, {{{.held = pad_b | pad_c_up}, 1}}},
+        {"throw", {4600, 0, 4600}, 0, {{nothing, 20}, {{.held = pad_b | pad_down}, 1}}, pad_z},
         {"drop from a ledge when the new magazine is in",
          {5540, 160, 5150},
          -pi / 2,
-         {{1, reload}, {35, nothing}, {1, act}}},
-        {"fidget", {4600, 0, 4600}, 0, {{1830, nothing}, {1, reload}}},
-        {"lower the aim", {4600, 0, 4600}, 0, {{30, aim}, {1, reload}}},
+         {{reload, 1}, {nothing, 35}, {act, 1}}},
+        {"fidget", {4600, 0, 4600}, 0, {{nothing, 1830}, {reload, 1}}},
+        {"lower the aim", {4600, 0, 4600}, 0, {{aim, 30}, {reload, 1}}},
         {"turn about",
          {4600, 0, 4600},
          0,
-         {{20, {.stick_y = 80}}, {1, {.stick_y = -80}}, {1, {.held = pad_b, .stick_y = -80}}}},
+         {{{.stick_y = 80}, 20}, {{.stick_y = -80}, 1}, {{.held = pad_b, .stick_y = -80}, 1}}},
     };
     Play play;
     for (const auto& c : cases) {
@@ -851,7 +851,7 @@ TEST(PlayerActions, DoNothingElseWithTheirReload) {
         her().repeater_rounds = 20;
         carried(StageProgress::shots_of_weapon_1) = 2;
         carried(charges) = 1;
-        for (auto [steps, pad] : c.presses) {
+        for (auto [pad, steps] : c.presses) {
             pad.held |= c.held;
             play.step(steps, pad);
         }
