@@ -213,6 +213,7 @@ void say(Operands o) {
 // --- the stage -------------------------------------------------------------------------------------------------------
 
 void end_stage() {
+    stay_on_map();
     begin_wait(EventWait::sequence_step, SequenceControl::ends_stage);
     if (const Ptr<Character> player = player_records[0]) {
         stage_progress->life_restored += 100 - player->health;

@@ -120,7 +120,8 @@ void go_through(const Character& player, const Zone& zone) {
     const PassageFrames& frames = passage_constants->ways[s32(std::ranges::find(ways, way) - ways)];
     const bool leaves = player.intents.has(Character::leaves_map);
     if (player.upper_frame == frames.door_hears) tell_door(player, zone, Door::open);
-    else if (leaves && player.upper_frame >= frames.picture_darkens) screen_fade_start_black();
+    else if (leaves && player.upper_frame >= frames.picture_darkens && screen_fade->direction != fade_to_colour)
+        screen_fade_start_black(); // only once, or a script would wait in vain for a fade of its own
 
     if (!has_ended(player)) return;
     player.phase = u8(comes_out);

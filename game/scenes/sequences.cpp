@@ -6,6 +6,7 @@
 #include "game/characters/stances.hpp"
 #include "game/events/game_flags.hpp"
 #include "game/graphics/frame.hpp"
+#include "game/player/creation.hpp"
 #include "game/player/gait.hpp"
 #include "game/player/targets.hpp"
 #include "game/scenes/actors.hpp"
@@ -15,6 +16,7 @@
 #include "game/stage/ambience.hpp"
 #include "game/stage/progress.hpp"
 #include "game/stage/stage_steps.hpp"
+#include "game/stage/stages.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
 #include "game/world/character_states.hpp"
@@ -50,6 +52,18 @@ void progress_flags_reset() {
     for (s32 i = 0; i < 32; ++i) event_progress->counters[i] = 0u;
     event_progress->checkpoint = 0;
     event_progress->parameter = 255;
+}
+
+void stay_on_map() {
+    const Ptr<Character> player = player_records[0];
+    const bool leaves = player && player->intents.has(Character::leaves_map);
+    if (!leaves && !map_change_pending) return;
+    if (leaves) player->intents.clear(Character::leaves_map);
+    map_change_pending = false;
+    player_leaves_map = 0;
+    // A script that has darkened it itself has stopped the drawing, too, and brings it back when it is ready.
+    if (screen_fade->direction == fade_to_colour && drawing_enabled && !screen_fade->notify)
+        screen_fade_start(fade_to_picture);
 }
 
 // --- the end ---------------------------------------------------------------------------------------------------------
@@ -121,11 +135,6 @@ void end_action(const Character& player) {
         if (const Ptr<Camera> camera = cameras[0]; camera && camera->mode == Camera::at_gun)
             camera_leave_gun(camera->slot);
         return;
-    case PlayerState::goes_through_door: // a way out would leave the picture dark
-        if (!player.intents.has(Character::leaves_map)) return;
-        player.intents.clear(Character::leaves_map);
-        if (screen_fade->direction == fade_to_colour && !screen_fade->notify) screen_fade_start(fade_to_picture);
-        return;
     }
 }
 
@@ -137,6 +146,7 @@ void leave_play() {
         aimed_bodies[i] = null;
         target_distances[i] = 0;
     }
+    stay_on_map();
     const Ptr<Character> player = player_records[0];
     if (!player) return;
     end_action(*player);

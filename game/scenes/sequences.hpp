@@ -20,6 +20,10 @@ GUEST_ROUTINE(0x8009E100, sequence_state_reset);
 void progress_flags_reset();
 GUEST_ROUTINE(0x8009CAD8, progress_flags_reset);
 
+/// Who is on his way out doesn't leave, not even in this very frame: what begins here would go on where he comes, and
+/// never end.
+void stay_on_map();
+
 // Play begins two frames after a scene has ended, when its views and figures are gone: these objects see to it. False
 // when there is no room for one. The second one is for a scene in which play had stopped.
 bool spawn_sequence_end_object();

@@ -142,6 +142,23 @@ TEST(Scripts, TakeThePlayerToAnotherPlaceOfTheMap) {
     }
 }
 
+TEST(Scripts, KeepWhoGoesOutInTheFrameInWhichASceneBegins) {
+    StoryPlay play;
+    for (const char* story : {"scene begins\n", "scene player_acts\n", "scene stage_ends\n scene begins\n"}) {
+        SCOPED_TRACE(story);
+        play.start(16);
+        play.tell(std::string("script s\n when trained 1\n ") + story + " scene ends\n flag 5 1\n");
+        next_map = 17;
+        map_change_pending = player_leaves_map = 1;
+        event_trigger(EventTrigger::trained, 1);
+        if (game_mode_bits.has(screen_is_updated)) play.leave_results();
+        EXPECT_TRUE(play.ends_within(60));
+        EXPECT_TRUE(game_flag_test(done));
+        EXPECT_EQ(current_map, 16);
+        EXPECT_FALSE(player_leaves_map) << "or nobody would fight her";
+    }
+}
+
 TEST(Scripts, CheckpointsBringTheirScriptBack) {
     StoryPlay play;
     play.start(0);
@@ -242,6 +259,42 @@ TEST(Scripts, PlaceThePlayerWhilePlayGoesOn) {
     }
     EXPECT_TRUE(play.ends_within(1));
     EXPECT_NEAR(play.player().position->x, farther, 10) << "her next order";
+}
+
+/// Also while she walks out of the map: that darkens the picture, too, and a scene in between brings it back.
+TEST(Scripts, DarkenThePictureForTheirScenes) {
+    constexpr u8 hall = 16, begins = 5, is_dark = 6, has_begun = 7, was_dark = 255;
+    StoryPlay play;
+    for (u32 frame = 0; frame < 50; frame += 7) {
+        SCOPED_TRACE(frame);
+        play.start(hall);
+        play.tell(R"(
+script sets_the_scene
+  when flag 5 1
+  fade to_black
+  scene player_acts
+  flag 6 1
+  wait 1s
+  flag 7 1
+  fade in
+  scene ends
+)");
+        *play.player().position = {5000, 0, 4380}; // at the way out
+        play.player().heading = std::numbers::pi_v<float>;
+        play.player().flags |= Character::was_put_elsewhere;
+        play.step(5);
+        play.step(1, {.held = pad_a});
+        play.step(frame);
+        game_flag_set(begins, true);
+        for (int i = 0; i < 60 && !game_flag_test(is_dark); ++i) play.step();
+        for (int i = 0; i < 60 && !game_flag_test(has_begun); ++i) {
+            ASSERT_EQ(screen_fade->level, was_dark);
+            play.step();
+        }
+        EXPECT_TRUE(play.ends_within(60));
+        play.step(20);
+        EXPECT_EQ(screen_fade->level, 0);
+    }
 }
 
 /// Nobody waits there for what a script of the last map has begun.
