@@ -10,6 +10,7 @@ page never_happened told                        # nor do the stage's results kno
 script player_has_died again
   when player_died
   music begins 8                                # or the stage would choose its own again
+  fade in                                       # she may fall while a way out darkens the picture
   scene player_acts
   open_view 1
   show_view 1

@@ -386,6 +386,7 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
         } else {
             player.health = 0; // from now on he dies with every frame
         }
+        screen_fade_start_black(); // as at the end of a stage
         play.step(2);
         EXPECT_EQ(int(pending_track), 8);
         EXPECT_EQ(loaded_event_archive, common_event_archive);
@@ -395,6 +396,7 @@ TEST(Stories, DeathLeadsBackToTheCheckpoint) {
             play.step(1);
             EXPECT_LT(head(), 30) << "he stays on the ground";
         }
+        EXPECT_EQ(screen_fade->level, 0) << "and is seen";
         EXPECT_NE(read_text(expanded_text).find("TRY AGAIN"), std::string::npos) << read_text(expanded_text);
         play.step(4 * 30);
         EXPECT_EQ(current_map, 5);
