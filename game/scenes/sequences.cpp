@@ -10,6 +10,7 @@
 #include "game/player/gait.hpp"
 #include "game/player/targets.hpp"
 #include "game/scenes/actors.hpp"
+#include "game/scenes/player_orders.hpp"
 #include "game/scenes/scene_camera.hpp"
 #include "game/scenes/views.hpp"
 #include "game/sound/requests.hpp"
@@ -265,7 +266,8 @@ void stop_orders() {
                             Character::ends_lean);
         player->state = s16(PlayerState::stands);
         player->phase = u8(MovePhase::starts);
-        player->intents |= Character::will_idle; // or he would keep the pose of his last step
+        // Or he would keep the pose of his last step. A motion that he was told to make goes on.
+        if (player->scene_started != PlayerOrder::makes_motion) player->intents |= Character::will_idle;
     }
 }
 
