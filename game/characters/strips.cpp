@@ -1,5 +1,7 @@
 #include "game/characters/strips.hpp"
 
+#include "game/graphics/graphics_tasks.hpp"
+
 #include <algorithm>
 #include <array>
 #include <cstdio>
@@ -40,6 +42,7 @@ s32 tex3d_slot_load(Ptr<Character> owner) {
     if (kind < 0) return kind;
     if (kind >= s32(kinds_with_strips)) return tex3d_slot_release(owner); // nobody knows where its corners are
 
+    wait_for_graphics_tasks(); // the last frame may still show the display's numbers from there
     rom_read_chunked(strip_files + u32(kind) * strip_file_size, buffer.as<u8>(), strip_file_size);
     const StripSlot& slot = strip_slots[u32(owner->strip_slot)];
     for (s32 i = 0; i < s32(Strip::count); ++i) {

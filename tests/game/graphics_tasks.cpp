@@ -1,7 +1,9 @@
 #include "game/graphics/graphics_tasks.hpp"
 
+#include "game/characters/strips.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/objects/object_pool.hpp"
+#include "game/system/cartridge_reads.hpp"
 #include "game/two_d/text.hpp"
 #include "platform/clock.hpp"
 #include "tests/game/game_threads.hpp"
@@ -172,6 +174,20 @@ TEST_F(GraphicsTasks, TextsAreTypedWhenTheLastFrameIsRead) {
         vesperin::post_dp_event();
         EXPECT_TRUE(text_record_step(record));
         EXPECT_EQ(graphics_tasks_in_flight, 0u);
+    });
+}
+
+TEST_F(GraphicsTasks, StripsAreLoadedWhenTheLastFrameIsRead) {
+    play([] {
+        constexpr Ptr<Character> who(0x80310000);
+        who->kind = first_kind_with_strips;
+        guest::replace_routine(routines<rom_read_dma>[0],
+                               [](u8*, trelix_context*) { frames.push_back(graphics_tasks_in_flight); });
+        gfx_submit(list, 8, 0, ends_frame);
+        vesperin::post_sp_event();
+        vesperin::post_dp_event();
+        tex3d_slot_load(who);
+        EXPECT_EQ(frames, std::vector<u32>{0}) << "the tasks in flight: their numbers lie where strips are loaded";
     });
 }
 
