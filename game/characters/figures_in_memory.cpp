@@ -213,7 +213,7 @@ static bool wear_detail(const Character& character, u8 detail) {
 }
 
 void character_show_detail(const Character& character, u8 detail) {
-    if (character.models) wear_detail(character, detail);
+    if (character.models && character.kind < character_kind_count) wear_detail(character, detail);
 }
 
 static void wear_models(const Character& character) {

@@ -311,6 +311,15 @@ script sets_the_scene
     }
 }
 
+TEST(Scripts, GoOnWhenThePlayersFigureIsNotThere) {
+    StoryPlay play;
+    play.start(5);
+    play.tell("script s\n when minutes 0\n scene player_acts\n place wren nobody 5000 0 5000 0 none here\n"
+              " player 5100 5000 as_before 1 0\n wait_for figure wren\n scene ends\n");
+    play.step();
+    EXPECT_TRUE(play.ends_within(200));
+}
+
 /// Nobody waits there for what a script of the last map has begun.
 TEST(Scripts, BeginOnEachMapAnew) {
     StoryPlay play;
