@@ -282,7 +282,10 @@ std::string name_of_button(char letter) {
         const std::string name = controls_table()[size_t(1 + (bound - layout.actions.begin()))].name;
         return name.substr(name.rfind('/') + 1);
     }
-    if (layout.right_stick == RightStick::CButtons) {
+    if (layout.right_stick == RightStick::Camera) {
+        if (letter == '<') return "RS left";
+        if (letter == '>') return "RS right";
+    } else if (layout.right_stick == RightStick::CButtons) {
         switch (bit) {
         case pad::c_up: return "RS up";
         case pad::c_down: return "RS down";

@@ -80,8 +80,8 @@ std::string key_name(u16 button);
 u16 look_button(bool right);
 /// The keys for the stick: up, left, down, right.
 std::string stick_key_names();
-/// What the first player presses for the button A, B, Z, R or L, or the upper C button (U), on the device that he used
-/// last. Any thread.
+/// What the first player presses for the button A, B, Z, R or L, for the upper or lower C button (U, D), or to look
+/// left or right (<, >), on the device that he used last. Any thread.
 std::string name_of_button(char letter);
 
 /// From now on the game gets these values from the pad during play.

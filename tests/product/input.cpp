@@ -181,6 +181,11 @@ TEST_F(Input, ButtonsAreCalledAsTheDeviceInUseHasThem) {
     set_controls_settings({ControlsPreset::N64});
     for (const auto& [letter, name] : {std::pair('D', "b"), {'U', "RS up"}, {'<', "RS left"}})
         EXPECT_EQ(name_of_button(letter), name) << "its right stick is the C buttons";
+    ButtonLayout triggers_fire = make_preset_controls(ControlsPreset::PS2);
+    triggers_fire.actions[u32(BindableButton::lt)] = triggers_fire.actions[u32(BindableButton::rt)] = GameAction::A;
+    set_controls_settings({ControlsPreset::Custom, triggers_fire});
+    for (const auto& [letter, name] : {std::pair('U', "b"), {'<', "RS left"}, {'>', "RS right"}})
+        EXPECT_EQ(name_of_button(letter), name) << "its right stick turns the view";
     hold({SDL_SCANCODE_E});
     pad.press(0);
     read();
