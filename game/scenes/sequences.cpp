@@ -67,6 +67,17 @@ void stay_on_map() {
         screen_fade_start(fade_to_picture);
 }
 
+static void stand_upright(const Character& player) { *player.size = {45, 178, 45}; }
+
+void end_action_in_play(const Character& player) {
+    stay_on_map();
+    if (player.state == PlayerState::drops_from_ledge) end_drop(player);
+    const Ptr<Camera> camera = cameras[0];
+    if (camera && camera->mode == Camera::at_gun) camera_leave_gun(camera->slot); // or the gun would fire on
+    character_clear_state_flags(pointer_to(player));
+    stand_upright(player);
+}
+
 // --- the end ---------------------------------------------------------------------------------------------------------
 
 Ptr<ObjectSlot> spawn_scene_keeper(Callback<void(Ptr<ObjectSlot>)> update, s16 step) {
@@ -126,19 +137,6 @@ namespace {
 bool in_play() { return game_mode_bits.has(play_is_updated); }
 bool shows_one_view() { return player_mode_bits.has(one_player); }
 
-void stand_upright(const Character& player) { *player.size = {45, 178, 45}; }
-
-/// For what nobody else would end or take back.
-void end_action(const Character& player) {
-    switch (player.state) {
-    case PlayerState::drops_from_ledge: return end_drop(player);
-    case PlayerState::mans_gun: // it would fire on, and the view stay narrow
-        if (const Ptr<Camera> camera = cameras[0]; camera && camera->mode == Camera::at_gun)
-            camera_leave_gun(camera->slot);
-        return;
-    }
-}
-
 /// As play gives way to a scene: what he is doing ends, and his weapon and lamp are kept for afterwards.
 void leave_play() {
     if (!in_play() || event_camera_on) return;
@@ -147,10 +145,9 @@ void leave_play() {
         aimed_bodies[i] = null;
         target_distances[i] = 0;
     }
-    stay_on_map();
     const Ptr<Character> player = player_records[0];
     if (!player) return;
-    end_action(*player);
+    end_action_in_play(*player);
     weapon_before_scene = player->weapon.value();
     lamp_before_scene = player->intents.has(Character::may_use_lamp);
     player->flags |= Character::idle;
@@ -190,22 +187,12 @@ void begin() {
 
 // --- the player acts by himself --------------------------------------------------------------------------------------
 
-/// What he is doing when he is told to act; the way round a corner ends by itself.
+/// He stands when he is told to act. Only the way round a corner ends by itself.
 void interrupt(const Character& player) {
-    switch (player.state) {
-    case PlayerState::leans_out:
-    case PlayerState::leans_back: return;
-    case PlayerState::crawls_through:
-        character_clear_state_flags(pointer_to(player));
-        player.flags |= Character::blends_from_pose;
-        [[fallthrough]];
-    case PlayerState::mans_gun:
-        stand_upright(player);
-        player.phase = u8(MovePhase::starts);
-        break;
-    }
-    player.flags.clear(Character::in_the_air); // or he would walk through walls
+    if (player.state == PlayerState::leans_out || player.state == PlayerState::leans_back) return;
+    if (player.state == PlayerState::crawls_through) player.flags |= Character::blends_from_pose;
     player.state = s16(PlayerState::stands);
+    player.phase = u8(MovePhase::starts);
 }
 
 void let_player_act() {
@@ -262,8 +249,7 @@ void stop_orders() {
         if (!player) continue;
         if (i > 0) character_clear_state_flags(player);
         player->flags |= Character::blends_from_pose;
-        player->flags.clear(Character::in_the_air | Character::may_not_aim | Character::leans_out |
-                            Character::ends_lean);
+        player->flags.clear(Character::in_the_air);
         player->state = s16(PlayerState::stands);
         player->phase = u8(MovePhase::starts);
         // Or he would keep the pose of his last step. A motion that he was told to make goes on.

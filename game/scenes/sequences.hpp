@@ -6,6 +6,7 @@
 #pragma once
 
 #include "game/objects/object_pool.hpp"
+#include "game/world/character.hpp"
 
 namespace game {
 
@@ -23,6 +24,9 @@ GUEST_ROUTINE(0x8009CAD8, progress_flags_reset);
 /// Who is on his way out doesn't leave, not even in this very frame: what begins here would go on where he comes, and
 /// never end.
 void stay_on_map();
+/// What the first player is doing ends: he drops, aims, reloads and leans no more, leaves the gun that he mans, and
+/// stays on the map. His state is for the caller to set.
+void end_action_in_play(const Character& player);
 
 // Play begins two frames after a scene has ended, when its views and figures are gone: these objects see to it. False
 // when there is no room for one. The second one is for a scene in which play had stopped.

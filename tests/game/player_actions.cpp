@@ -270,16 +270,35 @@ TEST(PlayerActions, EndWithAScene) {
                 EXPECT_NEAR(her().position->y, zone_floor(her().zone, her().position), 1);
                 for (const Bone::Number foot : {Bone::left_foot, Bone::right_foot})
                     EXPECT_LT(her().joints[foot].y - her().position->y, 15) << "she stands on both feet";
-                const bool at_wall = her().flags.has(Character::at_wall);
                 EXPECT_TRUE(play.comes_to(PlayerState::aims, aim));
                 const float heading = her().heading;
                 play.step(40);
-                EXPECT_TRUE(at_wall || std::cos(her().heading - heading) > 0.9f) << "she turns back to no wall";
+                EXPECT_GT(std::cos(her().heading - heading), 0.9f) << "she turns back to no wall";
                 EXPECT_EQ(screen_fade->level, 0);
                 EXPECT_FALSE(her().intents.has(Character::leaves_map)) << "each door would darken the picture";
                 EXPECT_EQ(player_view_angle, 50);
                 EXPECT_EQ(count(callback<projectile_update>), 0) << "and no gun fires";
             }
+}
+
+/// Though she was turning her back to a wall, or reloaded, and her arms have something else to do now.
+TEST(PlayerActions, EndWithAnOrder) {
+    Play play;
+    for (const HeldPad before : {act, reload})
+        for (const u32 frame : {1u, 8u, 40u}) {
+            SCOPED_TRACE(testing::Message() << before.held << ", frame " << frame);
+            play.start_at(training, {5045, 0, 4955}, 0);
+            play.step(1, before);
+            play.step(frame);
+            event_sequence_control(SequenceControl::player_acts);
+            ASSERT_TRUE(player_event_action_set(5045, 4755, 0, PlayerOrder::walks, 0));
+            ASSERT_GE(play.until([] { return her().scene_action == PlayerOrder::none; }), 0);
+            EXPECT_LT(plan_distance(*her().position, {5045, 0, 4755}), 10);
+            event_sequence_control(SequenceControl::ends);
+            play.step(5);
+            EXPECT_FALSE(her().flags.has(Character::at_wall));
+            EXPECT_TRUE(play.comes_to(PlayerState::aims, aim, 30));
+        }
 }
 
 /// A way out opens a screen when he has forced it with his tool.
