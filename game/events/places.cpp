@@ -1,13 +1,26 @@
 #include "game/events/places.hpp"
 
 #include "game/characters/pose_update.hpp"
+#include "game/game_state.hpp"
+#include "game/graphics/frame.hpp"
+#include "game/player/gait.hpp"
+#include "game/scenes/sequences.hpp"
 #include "game/stage/stage_setup.hpp"
 #include "game/stage/stages.hpp"
 #include "game/world/areas.hpp"
 #include "game/world/character.hpp"
+#include "game/world/character_states.hpp"
 #include "game/world/map_tables.hpp"
 
 namespace game {
+
+/// Or he would go on with it at the new place: through a door that isn't there, at a gun.
+static void end_action_at_old_place(const Character& player) {
+    end_action_in_play(player);
+    player.state = s16(PlayerState::stands);
+    player.phase = u8(MovePhase::starts);
+    player.intents |= Character::will_idle;
+}
 
 void event_place_player_at_marker(s16 marker, s32 player) {
     const u32 i = u32(player);
@@ -15,6 +28,7 @@ void event_place_player_at_marker(s16 marker, s32 player) {
     if (!player_records[i] || !start_at_marker(i, marker, marker_turn)) return;
 
     const Character& character = *player_records[i];
+    if (game_mode_bits.has(play_is_updated) && !event_camera_on) end_action_at_old_place(character);
     copy(character.position, player_starts[i]);
     character.angles->y = start_headings[i];
     character.zone = start_zones[i];

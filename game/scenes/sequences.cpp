@@ -253,7 +253,8 @@ void stop_orders() {
         player->state = s16(PlayerState::stands);
         player->phase = u8(MovePhase::starts);
         // Or he would keep the pose of his last step. A motion that he was told to make goes on.
-        if (player->scene_started != PlayerOrder::makes_motion) player->intents |= Character::will_idle;
+        if (player->scene_started == PlayerOrder::makes_motion) player->intents.clear(Character::will_idle);
+        else player->intents |= Character::will_idle;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "game/camera/camera.hpp"
 #include "game/characters/damage.hpp"
 #include "game/effects/rings.hpp"
+#include "game/events/places.hpp"
 #include "game/game_state.hpp"
 #include "game/graphics/frame.hpp"
 #include "game/math/bearings.hpp"
@@ -244,11 +245,12 @@ TEST(PlayerActions, HaveEveryStateEnteredAndLeftByButtons) {
     }
 }
 
-/// In whatever frame it begins, and though a shot hits her just then.
+/// In whatever frame it begins, and though a shot hits her just then. Or a script only puts her elsewhere.
 TEST(PlayerActions, EndWithAScene) {
+    constexpr s32 none = -1;
     Play play;
     for (const Action& action : all_actions())
-        for (const s32 scene : {SequenceControl::begins, SequenceControl::player_acts})
+        for (const s32 scene : {s32(SequenceControl::begins), s32(SequenceControl::player_acts), none})
             for (u32 frame = 0; frame < 100; frame += 9) {
                 SCOPED_TRACE(testing::Message() << action.name << ", frame " << frame << ", " << scene);
                 play.start_at(action.map, action.place, action.heading);
@@ -258,11 +260,11 @@ TEST(PlayerActions, EndWithAScene) {
                     left -= std::min(left, press.steps);
                 }
                 play.step(left);
-                her().damage = 4;
-                event_sequence_control(scene);
+                if (scene == none) event_place_player_at_marker(0, 0);
+                else her().damage = 4, event_sequence_control(scene);
                 play.step(20);
                 EXPECT_FALSE(her().flags.has(Character::in_the_air)) << "no wall would hold her";
-                event_sequence_control(SequenceControl::ends);
+                if (scene != none) event_sequence_control(SequenceControl::ends);
                 play.step(30);
                 EXPECT_EQ(her().state, PlayerState::stands);
                 EXPECT_EQ(her().health, 100);

@@ -263,16 +263,19 @@ TEST(Scripts, PlaceThePlayerWhilePlayGoesOn) {
 }
 
 TEST(Scripts, LetMotionsGoOnAfterTheirScene) {
-    StoryPlay play;
-    play.start(5);
-    play.tell(
-        "script s\n when minutes 0\n scene player_acts\n player 0 0 as_before makes reach\n wait 2.5s\n scene ends\n");
-    play.step(10);
-    ASSERT_TRUE(play.ends_within(90));
-    const float frame = play.player().upper_frame;
-    play.step(10);
-    EXPECT_EQ(play.player().upper_animation, cartridge::Motion::reach_out);
-    EXPECT_EQ(play.player().upper_frame, frame + 10);
+    for (const std::string before : {"", " go_to 5 0\n"}) {
+        SCOPED_TRACE(before);
+        StoryPlay play;
+        play.start(5);
+        play.tell("script s\n when minutes 0\n" + before +
+                  " scene player_acts\n player 0 0 as_before makes reach\n wait 2.5s\n scene ends\n");
+        play.step(10);
+        ASSERT_TRUE(play.ends_within(90));
+        const float frame = play.player().upper_frame;
+        play.step(10);
+        EXPECT_EQ(play.player().upper_animation, cartridge::Motion::reach_out);
+        EXPECT_EQ(play.player().upper_frame, frame + 10);
+    }
 }
 
 /// Also while she walks out of the map: that darkens the picture, too, and a scene in between brings it back.
