@@ -152,8 +152,9 @@ static void enter_map(bool gameplay) {
 static void forget_last_game() {
     if (demo_counter != 0) demo_controls_restore();
     demo_counter = 0;
-    // The pause screen would have saved them when it closed.
+    // The pause screen would have saved them when it closed, and forgotten a level that was only tried.
     if (save_pak != no_pak && options_block_changed()) ensure_save_file(save_pak);
+    options_apply_to_sound();
     const u8 kind = player_mode_bits & (one_hit_mode | arsenal_mode); // goes on, as the difficulty does
     set_play_mode(1);
     player_mode_bits |= kind;

@@ -5,7 +5,9 @@
 #include "game/menus/menu_screens.hpp"
 #include "game/menus/menus.hpp"
 #include "game/objects/object_pool.hpp"
+#include "game/sound/driver/driver.hpp"
 #include "game/sound/music_tracks.hpp"
+#include "game/sound/requests.hpp"
 #include "game/stage/options.hpp"
 #include "game/two_d/fade.hpp"
 #include "game/upward_calls.hpp"
@@ -163,14 +165,17 @@ TEST_F(Jumps, DemonstrationsGiveTheControlsBack) {
     }
 }
 
-/// Otherwise the pause screen saves it when it closes.
-TEST_F(Jumps, SaveWhatThePauseScreenHasChanged) {
+/// Otherwise the pause screen does that when it closes.
+TEST_F(Jumps, SaveWhatThePauseScreenHasChangedAndForgetWhatWasOnlyTried) {
     ASSERT_EQ(ensure_save_file(0), SaveFile::was_made);
     beginning_of(1);
     ASSERT_TRUE(pause());
     options->music_level = 33;
+    const u16 chosen = sound_driver->effect_master_volume;
+    sound_set_effect_master_volume(0); // as the slider does
     kestrun::request_stage_select(2, -1);
     play.step(2);
+    EXPECT_EQ(sound_driver->effect_master_volume, chosen);
     options->music_level = 96;
     ASSERT_TRUE(pak_load_options_block(0));
     EXPECT_EQ(options->music_level, 33);
