@@ -236,8 +236,8 @@ void event_order_update(Ptr<ObjectSlot> slot) {
     const Character& player = *at;
     area_flags_update(at);
     const u8 order = player.scene_action;
-    if (order == PlayerOrder::none) return;
-    if (player.scene_started == 0 && order <= PlayerOrder::makes_motion) begin_order(player, order);
+    const bool has_order = order != PlayerOrder::none;
+    if (has_order && player.scene_started == 0 && order <= PlayerOrder::makes_motion) begin_order(player, order);
     switch (order) {
     case PlayerOrder::walks:
     case PlayerOrder::runs:
@@ -246,9 +246,11 @@ void event_order_update(Ptr<ObjectSlot> slot) {
     case PlayerOrder::backs_to_wall: event_node_jump(at); break;
     case PlayerOrder::makes_motion: event_pose_and_turn(at); break;
     }
-    character_show_detail(player, 1);
-    character_pose_update(at);
-    skeleton_pose_prepare(at);
+    if (has_order || player.flags.has(Character::was_put_elsewhere)) { // else he keeps his pose
+        character_show_detail(player, 1);
+        character_pose_update(at);
+        skeleton_pose_prepare(at);
+    }
     if (player.kind >= CharacterKind::player) tex3d_slot_draw(at);
 }
 

@@ -3,6 +3,7 @@
 #include "cartridge/figures/motions.hpp"
 #include "cartridge/scripts/command_forms.hpp"
 #include "game/characters/damage.hpp"
+#include "game/characters/strips.hpp"
 #include "game/enemies/enemy_keeper.hpp"
 #include "game/events/commands.hpp"
 #include "game/events/game_flags.hpp"
@@ -260,6 +261,32 @@ TEST(Scripts, PlaceThePlayerWhilePlayGoesOn) {
     }
     EXPECT_TRUE(play.ends_within(1));
     EXPECT_NEAR(play.player().position->x, farther, 10) << "her next order";
+}
+
+/// Also where she has no order: she is seen at her new place, and doesn't slide on from the old one afterwards.
+TEST(Scripts, PutThePlayerElsewhereInAScene) {
+    StoryPlay play;
+    play.start(5);
+    const Character& player = play.player();
+    const Point start = *player.position;
+    const std::string there = std::to_string(s32(start.x)) + " 0 " + std::to_string(s32(start.z));
+    const std::vector<std::string> stories{"go_to 5 0\n scene player_acts\n", "scene player_acts\n go_to 5 0\n",
+                                           "scene player_acts\n place wren wren " + there + " 0 none here\n"};
+    for (const std::string& story : stories) {
+        SCOPED_TRACE(story);
+        play.start(5);
+        play.tell("script s\n when trained 1\n " + story + " wait 1s\n scene ends\n");
+        play.step(30, {.stick_y = 80});
+        ASSERT_GT(plan_distance(start, *player.position), 150);
+        event_trigger(EventTrigger::trained, 1);
+        play.step(10);
+        const auto& waist = strip_slots[u32(player.strip_slot)].posed[Strip::belly].vertices[0].position;
+        EXPECT_LT(plan_distance(start, *player.hip), 10);
+        EXPECT_LT(plan_distance(start, {float(waist[0]), 0, float(waist[2])}), 40);
+        EXPECT_TRUE(play.ends_within(60));
+        play.step(30);
+        EXPECT_LT(plan_distance(start, *player.position), 10);
+    }
 }
 
 TEST(Scripts, LetMotionsGoOnAfterTheirScene) {
