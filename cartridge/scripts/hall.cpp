@@ -33,7 +33,7 @@ page beams_kill told
   Red beams kill. The switch
   is on the left.
 page blue_calls told
-  The armour is awake. Run!
+  The armour is awake.
   It takes a lot of shots.
 page how_to_man_the_gun told
   Face the gun from behind, press %BA.
