@@ -1,6 +1,8 @@
 /// Maps 0 and 63: the castle's yard by night, with a ford.
 #include "cartridge/maps/maps.hpp"
 
+#include <utility>
+
 namespace cartridge {
 
 using namespace game;
@@ -64,25 +66,18 @@ MapPlan yard(bool for_title) {
     second.item = u8(Booty::repeater_rounds);
     second.orders->route = 2;
     second.orders->route_end = Orders::to_and_fro;
-    plan.line({.name = "by the shed", .x1 = 6600, .z1 = 4400, .x2 = 3400, .z2 = 4400, .floor = ground, .value = 1});
-    plan.line({.name = "at the ford", .x1 = 6600, .z1 = 4950, .x2 = 3400, .z2 = 4950, .floor = ground, .value = 2});
-    // Where the first one stops, he still ends his step.
-    plan.line({.name = "before the water",
-               .x1 = 6600,
-               .z1 = 4850,
-               .x2 = 3400,
-               .z2 = 4850,
-               .floor = ground,
-               .listener = Node::for_enemies,
-               .value = 9});
+    const auto across = [&](const char* name, int z, int value) {
+        return MapPlan::Line{.name = name, .x1 = 6600, .z1 = z, .x2 = 3400, .z2 = z, .floor = ground, .value = value};
+    };
+    plan.line(across("by the shed", 4400, 1));
+    plan.line(across("at the ford", 4950, 2));
+    MapPlan::Line before_the_water = across("before the water", 4850, 9); // where he stops, he still ends his step
+    before_the_water.listener = Node::for_enemies;
+    plan.line(before_the_water);
     constexpr int script = 0x80;
-    plan.line({.name = "out of the water",
-               .x1 = 3400,
-               .z1 = 4980,
-               .x2 = 6600,
-               .z2 = 4980,
-               .floor = ground,
-               .value = script | 10});
+    MapPlan::Line out_of_it = across("out of the water", 4980, script | 10);
+    std::swap(out_of_it.x1, out_of_it.x2); // for who comes back
+    plan.line(out_of_it);
 
     put_script_zone(plan, ground, "at the outer gate", {4870, 3800, 5130, 3920}, 3);
     put_script_zone(plan, ground, "before the ford", {4700, 4820, 5300, 4990}, 7);

@@ -128,6 +128,12 @@ static u32 background() {
     }
 }
 
+std::span<const ClearedArea> cleared_areas() {
+    static constexpr ClearedArea all[]{{14, 14, 306, 230}}, columns[]{{14, 14, 160, 230}, {160, 14, 306, 230}};
+    if (screen_is_divided() && !player_mode_bits.has(two_players)) return columns;
+    return all;
+}
+
 void gfx_emit_frame_clear() {
     // Screens reach into the border, which play leaves alone: the first frames after them clear it, too.
     const bool is_screen = game_mode_bits.has(mode_screen);
@@ -136,13 +142,12 @@ void gfx_emit_frame_clear() {
     if (whole && !is_screen) ++whole_clears;
     const u32 colour = whole ? black : background(), depth = depth_buffer ^ memory_start;
 
-    // Each column of views by itself: on a wider screen, what spans the picture is drawn beside it, too.
-    const bool in_columns = !whole && screen_is_divided() && !player_mode_bits.has(two_players);
     const auto fill = [&](u32 image, u32 with) {
         append(main_gfx_pointer, {gfx::colour_image(screen_width, image), gfx::fill_colour(with)});
         if (whole) append(main_gfx_pointer, {gfx::fill_rectangle(0, 0, screen_width - 1, screen_height - 1)});
-        else if (!in_columns) append(main_gfx_pointer, {gfx::fill_rectangle(14, 14, 305, 229)});
-        else append(main_gfx_pointer, {gfx::fill_rectangle(14, 14, 159, 229), gfx::fill_rectangle(160, 14, 305, 229)});
+        else
+            for (const auto& [left, top, right, bottom] : cleared_areas())
+                append(main_gfx_pointer, {gfx::fill_rectangle(left, top, right - 1, bottom - 1)});
         append(main_gfx_pointer, {gfx::pipe_sync()});
     };
     append(main_gfx_pointer, {gfx::depth_image(depth), gfx::cycle_type(gfx::fill_cycle)});

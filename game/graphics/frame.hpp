@@ -7,6 +7,8 @@
 #include "game/math/fixed_matrix.hpp"
 #include "game/math/vector.hpp"
 
+#include <span>
+
 namespace game {
 
 /// Builds the frame and hands it over for drawing.
@@ -118,6 +120,13 @@ inline constexpr Global<0x801038A8, u32> whole_clears;     // of the first frame
 
 void gfx_emit_frame_clear();
 GUEST_ROUTINE(0x80026EB8, gfx_emit_frame_clear);
+
+/// What a frame clears, in pixels; right and bottom lie outside. Only screens reach into the border.
+struct ClearedArea {
+    u32 left, top, right, bottom;
+};
+/// Each column of views by itself: on a wider screen, what spans the picture is drawn beside it, too.
+std::span<const ClearedArea> cleared_areas();
 
 // What the segments of a frame's lists stand for.
 inline constexpr u32 common_models = 0x80229A00;

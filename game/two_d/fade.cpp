@@ -80,14 +80,10 @@ void screen_fade_draw() {
     const bool is_black = (fade_sprite->red | fade_sprite->green | fade_sprite->blue) == 0;
     if (is_black || game_mode_bits.has(mode_screen)) return sprite_draw(main_gfx_pointer, fade_sprite);
 
-    // A colour would stay wherever gfx_emit_frame_clear doesn't clear the picture.
-    const auto draw_within = [](u32 left, u32 right) {
-        append(main_gfx_pointer, {gfx::scissor(left * 4, 14 * 4, right * 4, 230 * 4)});
+    for (const auto& [left, top, right, bottom] : cleared_areas()) { // elsewhere a colour would stay
+        append(main_gfx_pointer, {gfx::scissor(left * 4, top * 4, right * 4, bottom * 4)});
         sprite_draw(main_gfx_pointer, fade_sprite);
-    };
-    const bool in_columns = screen_is_divided() && !player_mode_bits.has(two_players);
-    draw_within(14, in_columns ? 160 : 306);
-    if (in_columns) draw_within(160, 306);
+    }
 }
 
 extern const std::span<const RoutineEntry> screen_fade_routines{
